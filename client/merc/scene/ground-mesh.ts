@@ -89,12 +89,6 @@ export function* readyShapes({ nodes, options, shapes }: SceneState): Generator<
   const seen = [...nodes.values()].filter(({ mesh }) => mesh.visible).sort(nearestFirst);
   const gl = renderer.getContext() as WebGL2RenderingContext;
   yield* shapes.make(gl, seen);
-  for (const { hSrc, pSrc } of seen) {
-    if (gl.isContextLost()) return;
-    // Heights were joined with those of new neighbours.
-    for (const source of [hSrc, pSrc]) if (source) handleOf(renderer, gl, source.tex);
-    yield;
-  }
 }
 
 /** What the program takes from a node: it leaves out the samplers that it does not use. */
