@@ -4,7 +4,6 @@ import type { fetchVec } from '../../core/net/downloads.ts';
 import { isStale } from '../../core/net/scheduler.ts';
 import { addressOf } from '../../core/published.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { createRests } from '../../core/yield-tick.ts';
 import { tileBox } from '../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -251,7 +250,7 @@ export class TileFiles<Tile> {
   }
 
   async #readTile(range: RangeFiles<Tile>, key: string, index: TileIndex): Promise<void> {
-    const { kind, clock, decode } = this.#options;
+    const { kind, decode } = this.#options;
     const { tileUrl, fallbackTileUrl = tileUrl } = this.#addresses;
     const isOutside = key.startsWith(OUTSIDE);
     const urlOf = isOutside || index.fallback ? fallbackTileUrl : tileUrl;
@@ -260,14 +259,11 @@ export class TileFiles<Tile> {
       lon: (west + (east as number)) / 2,
       lat: ((south as number) + (north as number)) / 2,
     };
-    const rests = createRests(clock);
     try {
       const json = await this.#read(urlOf(range.id, isOutside ? key.slice(OUTSIDE.length) : key), {
         ...place,
         alive: () => range === this.#range && this.#isWanted(key),
       });
-      // Files that have come together are not decoded in one go.
-      if (rests.isDue()) await rests.pause();
       if (range === this.#range) {
         range.tiles.set(key, await decode(json, key, index));
         this.#makeRoom(range, key);

@@ -6,7 +6,6 @@ import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { createRests, type Rests } from '../../core/yield-tick.ts';
 import type { HeightEntry } from './cell-rasters.ts';
 import type { DetailFile, GridFile, TerrainIndex } from './terrain-index.ts';
 import { TileList } from './tile-list.ts';
@@ -70,14 +69,14 @@ export class TerrainRelease {
   disposed = false;
   readonly #terrain: { readonly root: string; readonly index: TerrainIndex | null };
   readonly #reads: GroundReads;
-  readonly #clock: Pick<Clock, 'after' | 'ticksMs'>;
+  readonly #clock: Pick<Clock, 'after'>;
   readonly #consumers = new Consumers((key) => this.heightCache.pending.has(key));
   readonly #lists: Partial<Record<TreeList, ListRead>> = {};
 
   constructor(
     terrain: { readonly root: string; readonly index: TerrainIndex | null },
     reads: GroundReads,
-    clock: Pick<Clock, 'after' | 'ticksMs'>,
+    clock: Pick<Clock, 'after'>,
     capacity = HEIGHTS,
   ) {
     this.#terrain = terrain;
@@ -233,16 +232,12 @@ export class TerrainRelease {
       const batch = keys.slice(at, at + BATCH);
       nodes.push(...(await Promise.all(batch.map((k) => this.#node(level, k, label, own)))));
     }
-    return stitch(nodes, side, createRests(this.#clock));
+    return stitch(nodes, side);
   }
 }
 
 /** Puts `side` x `side` tiles, row by row, into one; an edge shared by two is the later one's. */
-async function stitch(
-  nodes: readonly HeightRaster[],
-  side: number,
-  rests: Rests,
-): Promise<HeightRaster> {
+function stitch(nodes: readonly HeightRaster[], side: number): HeightRaster {
   const n = nodes[0].w;
   if (nodes.some(({ w, h }) => w !== n || h !== n)) throw new Error('height tiles of unlike sizes');
   const step = n - 1;
@@ -257,7 +252,6 @@ async function stitch(
         whole.set(node.frames[frame].subarray(row * n, (row + 1) * n), corner + row * w);
       }
     }
-    if (rests.isDue()) await rests.pause();
   }
   return { w, h: w, ...(filedW && { filedW: side * (filedW - 1) + 1 }), frames };
 }
