@@ -30,8 +30,6 @@ const LEAST_SEEN = 0.02;
 const LEAST_FORCED = 0.5;
 /** Looks along the ground in one update of a moving view; the rest wait for the next. */
 const MOVING_SIGHTS = 12;
-/** And new names whose size is found out. */
-const MOVING_MEASURES = 12;
 /** In a moving view a label looks again in every third update only: its fade takes longer than that. */
 const SIGHT_TURNS = 3;
 
@@ -66,7 +64,6 @@ export class Placement {
   readonly #hide: (label: Label) => void;
   readonly #caps = new FlatCaps();
   #sightsLeft = 0;
-  #measuresLeft = 0;
   #updates = 0;
   #isFading = false;
 
@@ -82,7 +79,6 @@ export class Placement {
     this.room.clear(pass.kept);
     this.#caps.start(pass.capKey);
     this.#sightsLeft = pass.moving ? MOVING_SIGHTS : Infinity;
-    this.#measuresLeft = pass.moving ? MOVING_MEASURES : Infinity;
     this.#updates++;
     this.#isFading = false;
     this.stalkPx = pass.exag > 0 ? FLAG_STALK * (1 - pass.flat) : 0;
@@ -105,7 +101,6 @@ export class Placement {
     const isSpaced = isUniform || force || !!curve || this.#isSpaced(label, pass);
     // Most end here: to measure them all would hold up a frame.
     if (!isSpaced && !label.shown) return false;
-    if (!curve && !force && !this.#mayMeasure(label)) return false;
     if (!curve) pass.measure(label);
     const rects = curve?.rects ?? [standLabel(label, scaleOf(label, pass), this.stalkPx)];
     if (curve) setBoxAround(label, rects);
@@ -141,14 +136,6 @@ export class Placement {
       this.curves.push({ text: label.text ?? '', px, cv: curve, alpha: label.fo * alpha });
     } else this.#draw(label, seen);
     return true;
-  }
-
-  /** Once one has to wait, so do all new names after it: they would take its room for a moment. */
-  #mayMeasure({ isMeasured, shown }: Label): boolean {
-    if (shown || (isMeasured && this.#measuresLeft > 0)) return true;
-    if (this.#measuresLeft-- > 0) return true;
-    this.#isFading = true;
-    return false;
   }
 
   #draw(label: Label, seen: number): void {
