@@ -1,7 +1,6 @@
 // One worker with its jobs. What it leaves unanswered is done again: by a new worker when it only hung,
 // on the page's own thread when it broke.
 import { pause } from '../../core/net/until-answered.ts';
-import { createRests } from '../../core/yield-tick.ts';
 import { type CacheEntry, SourceCache } from '../job/source-cache.ts';
 import type { HeightCodes } from '../terrain/sample-grid.ts';
 import type { TerrainTileSources } from '../terrain/tile-sources.ts';
@@ -50,31 +49,10 @@ export interface LaneParts {
 /** After one that broke. Mostly the network was gone, and its code did not come. */
 const NEXT_WORKER_MS = 60_000;
 
-interface NamedTile {
-  readonly name: string;
-  readonly tile: HeightCodes;
-  /** What the worker has when it has this very tile. */
-  readonly mark: HeightCodes | true;
-}
-
-function tilesOf({ job, src }: LaneJob): NamedTile[] {
-  const quarters = job.qkeys.flatMap((key) => {
-    const tile = src.q.get(key);
-    return tile ? [{ name: quarterName(key), tile, mark: true as const }] : [];
-  });
-  const cells = job.cells.flatMap((cell) => {
-    const tile = src.c.get(cell);
-    return tile ? [{ name: cellName(cell), tile, mark: tile }] : [];
-  });
-  return [...quarters, ...cells];
-}
-
 export class Lane {
   readonly #parts: LaneParts;
   readonly #pending = new Map<number, LaneJob>();
   readonly #cancelTimers = new Map<number, () => void>();
-  /** Jobs whose tiles are being copied: the worker has not heard of them. */
-  readonly #copying = new Set<number>();
   /** What the worker's cache holds: for cells the very heights, since better ones may follow. */
   readonly #mirror = new SourceCache<HeightCodes | true>(CAP_BYTES);
   #worker: RouteWorkerPort | null = null;
@@ -96,7 +74,7 @@ export class Lane {
 
   submit(id: number, job: LaneJob): void {
     this.#pending.set(id, job);
-    this.#send(id, job);
+    this.#dispatch(id, job);
   }
 
   /** False when the job is no longer to be cancelled. */
@@ -106,13 +84,13 @@ export class Lane {
     this.#pending.delete(id);
     job.reject(reason);
     const worker = this.#worker;
-    if (!worker || this.#copying.delete(id)) return true;
+    if (!worker) return true;
     worker.postMessage({ op: 'cancel', id }, []);
     const stop = this.#parts.after(this.#parts.unresponsiveMs, () => {
       if (this.#worker !== worker) return;
       this.#dropWorker();
       this.#parts.killed();
-      for (const [each, lost] of this.#pending) this.#send(each, lost);
+      for (const [each, lost] of this.#pending) this.#dispatch(each, lost);
     });
     this.#cancelTimers.set(id, stop);
     return true;
@@ -155,42 +133,26 @@ export class Lane {
     for (const job of jobs) job.reject(new Error('route client disposed'));
   }
 
-  #send(id: number, job: LaneJob): void {
-    // A device may have no memory left for the copies.
-    this.#dispatch(id, job).catch((error) => {
-      this.#copying.delete(id);
-      if (this.#pending.get(id) !== job) return;
-      this.#pending.delete(id);
-      job.reject(error);
-    });
-  }
-
-  async #dispatch(id: number, job: LaneJob): Promise<void> {
+  #dispatch(id: number, job: LaneJob): void {
     const worker = this.warm();
     if (!worker) {
       this.#runLocally(id, job);
       return;
     }
-    const tiles = tilesOf(job);
-    const copies = new Map<HeightCodes, HeightCodes>();
-    const rests = createRests({ ticksMs: () => performance.now() });
-    this.#copying.add(id);
-    for (const { name, tile, mark } of tiles) {
-      if (this.#mirror.get(name) === mark) continue;
-      copies.set(tile, tile.slice());
-      if (!rests.isDue()) continue;
-      await rests.pause();
-      // Cancelled, or done again elsewhere since the worker is gone.
-      if (this.#worker !== worker || !this.#copying.has(id)) return;
-    }
-    this.#copying.delete(id);
-    const need = tiles.map(({ name }) => name);
+    const need: string[] = [];
     const fresh: [string, HeightCodes][] = [];
     const mirrored = new Map<string, CacheEntry<HeightCodes | true>>();
-    for (const { name, tile, mark } of tiles) {
-      if (this.#mirror.get(name) === mark) continue;
-      fresh.push([name, copies.get(tile) ?? tile.slice()]);
+    const use = (name: string, tile: HeightCodes | undefined, mark: HeightCodes | true) => {
+      if (!tile) return;
+      need.push(name);
+      if (this.#mirror.get(name) === mark) return;
+      fresh.push([name, tile.slice()]);
       mirrored.set(name, { v: mark, bytes: tile.byteLength });
+    };
+    for (const key of job.job.qkeys) use(quarterName(key), job.src.q.get(key), true);
+    for (const cell of job.job.cells) {
+      const tile = job.src.c.get(cell);
+      use(cellName(cell), tile, tile ?? true);
     }
     this.#mirror.apply(need, mirrored);
     const buffers = fresh.map(([, { buffer }]) => buffer as ArrayBuffer);
@@ -239,7 +201,6 @@ export class Lane {
   #dropWorker(): void {
     for (const stop of this.#cancelTimers.values()) stop();
     this.#cancelTimers.clear();
-    this.#copying.clear();
     this.#worker?.terminate();
     this.#worker = null;
     this.#mirror.clear();
