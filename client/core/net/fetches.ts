@@ -1,6 +1,5 @@
 // Plain reads of published files, seen by the byte counter.
 import type { TimeSpan } from '../days/site-clock.ts';
-import { yieldTick } from '../yield-tick.ts';
 import { type CopyMarks, isCopy, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
@@ -86,32 +85,11 @@ export async function readPieces({ body }: Response, heard: (got: number) => voi
   return join(pieces, length);
 }
 
-const SLICE_BYTES = 262_144;
-
-const restAfter = (length: number) => (length > SLICE_BYTES ? yieldTick() : null);
-
-/** Large files would hold the page up: it rests between their slices, and before whoever asked goes on with them. */
-export async function textOf(bytes: Uint8Array): Promise<string> {
-  const decoder = new TextDecoder();
-  let text = '';
-  for (let at = 0; at < bytes.length; at += SLICE_BYTES) {
-    await restAfter(bytes.length);
-    text += decoder.decode(bytes.subarray(at, at + SLICE_BYTES), { stream: true });
-  }
-  text += decoder.decode();
-  await restAfter(bytes.length);
-  return text;
-}
-
 export const fetchText = async (url: string, label?: string, options?: ReadOptions) =>
-  textOf(await fetchBytes(url, label, options));
+  new TextDecoder().decode(await fetchBytes(url, label, options));
 
-export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
-  const text = await fetchText(url, label, options);
-  const value = await parseRows(text);
-  await restAfter(text.length);
-  return value;
-}
+export const fetchJSON = async (url: string, label?: string, options?: ReadOptions) =>
+  parseRows(await fetchText(url, label, options));
 
 /** A picture to lay under a transparent one: part of `src`, released when it is drawn. */
 export interface Backdrop {

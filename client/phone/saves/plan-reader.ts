@@ -1,5 +1,4 @@
 // Reads the indexes that tell which files a save needs.
-import { textOf } from '../../core/net/fetches.ts';
 import { isUnpublished } from './download.ts';
 import { HttpError, type PatientLink } from './patient-link.ts';
 import type { Parse, PlanReader } from './plan/save-plan.ts';
@@ -24,8 +23,8 @@ export async function fetchJSONVia(
   return jsonOf(whole, parse);
 }
 
-async function jsonOf({ answer, body }: WholeAnswer, parse: Parse = JSON.parse): Promise<unknown> {
-  if (answer.ok) return parse(await textOf(body));
+function jsonOf({ answer, body }: WholeAnswer, parse: Parse = JSON.parse): unknown {
+  if (answer.ok) return parse(new TextDecoder().decode(body));
   throw new HttpError(answer.status);
 }
 
