@@ -2,7 +2,6 @@
 import { innsbruckToday } from '../core/days/dates.ts';
 import { readText } from '../core/net/netcache.ts';
 import type { Clock } from '../core/runtime.ts';
-import { yieldTick } from '../core/yield-tick.ts';
 import {
   type ParsedEnsemble,
   type ParsedForecast,
@@ -36,8 +35,6 @@ export interface WeatherSourceOptions {
   readonly forecast: string | undefined;
   readonly ensemble: string | undefined;
   readonly read?: typeof fetch;
-  /** Between the steps of taking an answer in: on a slow phone, each is long enough for one task. */
-  readonly rest?: () => Promise<unknown>;
 }
 
 interface Kept {
@@ -51,22 +48,13 @@ export function createWeatherSource({
   forecast,
   ensemble,
   read = fetch,
-  rest = yieldTick,
 }: WeatherSourceOptions): WeatherSource {
   const cache = new Map<string, Kept>();
 
   async function ask(origin: string | undefined, path: string): Promise<unknown> {
     if (!origin) throw new Error('the page names no weather service');
     const options = { timeout: TIMEOUT_MS, init: {}, fetcher: read };
-    const answer: unknown = JSON.parse(await readText(origin + path, options));
-    await rest();
-    return answer;
-  }
-
-  async function readForecast(path: string): Promise<ParsedForecast> {
-    const fc = parseForecast(await ask(forecast, path));
-    await rest();
-    return fc;
+    return JSON.parse(await readText(origin + path, options));
   }
 
   function keep(key: string, fc: Promise<ParsedForecast>): Kept {
@@ -83,7 +71,6 @@ export function createWeatherSource({
   async function readRanges({ fc }: Kept, path: string): Promise<ParsedEnsemble | null> {
     const answer = await ask(ensemble, path);
     const ens = parseEnsemble(answer, await fc);
-    await rest();
     return Object.keys(ens.models).length ? ens : null;
   }
 
@@ -95,7 +82,7 @@ export function createWeatherSource({
       const kept =
         held && Math.abs(clock.nowMs() - held.askedMs) < TTL_MS
           ? held
-          : keep(key, readForecast(urls.forecast));
+          : keep(key, ask(forecast, urls.forecast).then(parseForecast));
       if (!kept.ens) {
         kept.ens = readRanges(kept, urls.ensemble);
         kept.ens.catch(() => {

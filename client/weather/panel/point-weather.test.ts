@@ -33,13 +33,7 @@ function evening() {
     depthFor: async (days) => days.map(() => view.depthCm),
   });
   const weather = createPointWeather({
-    source: createWeatherSource({
-      clock,
-      forecast: 'f:',
-      ensemble: 'e:',
-      read,
-      rest: async () => {},
-    }),
+    source: createWeatherSource({ clock, forecast: 'f:', ensemble: 'e:', read }),
     clock,
     page: page as unknown as Document,
     isSeen: () => view.isSeen,
