@@ -25,19 +25,8 @@ export const bandsOrHighest = <Band extends DangerBand>(
   highest: Band,
 ): readonly Band[] => (bands.length || !highest.lvl ? bands : [highest]);
 
-/** A line asks for the same few at each of its points. */
-const known = new WeakMap<Bulletin, Map<PeriodKey | null, HalfRatings>>();
-
 /** That of the half and that of the whole day alike. */
-export function ratingsIn(bulletin: Bulletin, asked: PeriodKey | null): HalfRatings {
-  const byHalf = known.get(bulletin) ?? new Map<PeriodKey | null, HalfRatings>();
-  known.set(bulletin, byHalf);
-  const ratings = byHalf.get(asked) ?? readRatings(bulletin, asked);
-  byHalf.set(asked, ratings);
-  return ratings;
-}
-
-function readRatings(
+export function ratingsIn(
   { danger = {}, problems = [], max }: Bulletin,
   asked: PeriodKey | null,
 ): HalfRatings {
