@@ -3,7 +3,7 @@ import { normalizeSearchText } from '../client/core/search-text.ts';
 import type { PlaceRow } from '../client/map/ports/places.ts';
 import { resolvePlace, slugOf } from '../client/places/navigation/slugs.ts';
 import { rankBlocks } from '../client/places/search/blocks.ts';
-import { prepareTexts } from '../client/places/search/row-texts.ts';
+import { textsOf } from '../client/places/search/row-texts.ts';
 import type { SearchTourRow } from '../client/places/search/tour-rows.ts';
 import type { Bench, Figure } from './lab/take.ts';
 
@@ -97,7 +97,7 @@ async function search(): Promise<Figure[]> {
   const rows = asRead(madeRows());
   const tours = asRead(madeTours(rows));
   const startMs = performance.now();
-  for (const list of [rows, tours]) [...prepareTexts(list)];
+  for (const list of [rows, tours].map(textsOf)) void [list.candidates, list.withSmall];
   const readyMs = performance.now();
   rankBlocks(rows, tours, 'wil');
   const firstMs = performance.now();

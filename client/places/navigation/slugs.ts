@@ -6,7 +6,7 @@ import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import { kmBetween } from '../files/place-table.ts';
 import { firstOf } from '../search/order.ts';
 import { rankScored } from '../search/rank.ts';
-import { rowsNamed } from '../search/rows-by-name.ts';
+import { rowsByName } from '../search/rows-by-name.ts';
 import { MATCH } from '../search/text-score.ts';
 import {
   answers,
@@ -64,7 +64,7 @@ export function resolvePlace(
   const { q, base, kind, hash: suffix } = parseSlug(raw);
   if (q.length < SHORTEST || rows.length === 0) return { place: null, suggestions: [] };
   if (kind || suffix) {
-    const named = rowsNamed(rows, base).filter((row) => !kind || row.kind === kind);
+    const named = (rowsByName(rows).get(base) ?? []).filter((row) => !kind || row.kind === kind);
     const meant = suffix ? placedAt(named, suffix) : named;
     const [first] = firstOf(
       meant.map((item) => ({ item, s: 0, lead: false })),
@@ -124,7 +124,7 @@ export function findInIndex(
   const key = normalizeSearchText(name);
   let nearest: PlaceRow | null = null;
   let nearestKm = SAME_PLACE_KM;
-  for (const row of key ? rowsNamed(rows, key) : []) {
+  for (const row of (key && rowsByName(rows).get(key)) || []) {
     const km = kmBetween(row, place);
     if ((kind && row.kind !== kind) || !(km < nearestKm)) continue;
     nearest = row;

@@ -64,11 +64,3 @@ export function textsOf(rows: readonly SearchRow[]): RowTexts {
   }
   return texts;
 }
-
-/** Makes all of them ahead of the first key press, which would wait for them: a part at each step. */
-export function* prepareTexts(rows: readonly SearchRow[]): Generator<unknown> {
-  const texts = textsOf(rows);
-  yield texts;
-  yield texts.candidates;
-  yield texts.withSmall;
-}

@@ -5,6 +5,7 @@
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
+import { rowsByName } from './rows-by-name.ts';
 import { isTown, type SearchPlaceRow, type SearchTourRow } from './tour-rows.ts';
 
 /** About 500 m: the graph's place and the row mean the same. */
@@ -49,39 +50,13 @@ function isMeant(row: PlaceRow, place: GraphPlace): boolean {
   return filed ? row.kind === filed : isTown(row);
 }
 
-/** Wider than all that may mean one place, which therefore lies in the squares of its four corners. */
-const squareOf = (lat: number, lon: number) =>
-  1e5 * Math.floor(lat / (4 * SAME_LAT_DEG)) + Math.floor(lon / (4 * SAME_LON_DEG));
-
-/** The rows of one name that may mean a place of the graphs. Of all others the names need not be folded. */
-function namesNear(rows: readonly PlaceRow[], graphs: Iterable<RangeGraph>) {
-  const squares = new Set<number>();
-  for (const { places } of graphs) {
-    for (const { lat, lon } of places) {
-      for (const north of [lat - SAME_LAT_DEG, lat + SAME_LAT_DEG]) {
-        squares.add(squareOf(north, lon - SAME_LON_DEG));
-        squares.add(squareOf(north, lon + SAME_LON_DEG));
-      }
-    }
-  }
-  const byName = new Map<string, PlaceRow[]>();
-  for (const row of rows) {
-    if (!squares.has(squareOf(row.lat, row.lon))) continue;
-    const name = normalizeSearchText(row.name);
-    const namesakes = byName.get(name);
-    if (namesakes) namesakes.push(row);
-    else byName.set(name, [row]);
-  }
-  return byName;
-}
-
 /** Each place of a graph marks the first row that means it, or becomes a row of its own. */
 function withGraphs(
   rows: readonly PlaceRow[],
   graphs: ReadonlyMap<RegionId, RangeGraph>,
 ): readonly SearchPlaceRow[] {
   if (graphs.size === 0) return rows;
-  const byName = namesNear(rows, graphs.values());
+  const byName = rowsByName(rows);
   const marked = new Map<PlaceRow, SearchPlaceRow>();
   const added: SearchPlaceRow[] = [];
   for (const [region, { places, folder }] of graphs) {

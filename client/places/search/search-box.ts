@@ -3,9 +3,8 @@
 
 import { t } from '../../core/language/i18n.ts';
 import type { PanelFocus } from '../../core/panel-focus.ts';
-import { browserRuntime } from '../../core/runtime.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
-import { createRests } from '../../core/yield-tick.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
@@ -15,15 +14,24 @@ import { townsOfNamesakes } from './namesakes.ts';
 import { NO_TYPOS, rankScored } from './rank.ts';
 import { finderEntry, group, message, paintDays, resultRow } from './result-list.ts';
 import { rowKey } from './result-words.ts';
-import { prepareTexts } from './row-texts.ts';
+import { textsOf } from './row-texts.ts';
 import { createSearchRows, type SearchRows } from './rows.ts';
-import { prepareNames } from './rows-by-name.ts';
+import { rowsByName } from './rows-by-name.ts';
 import { MATCH } from './text-score.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 
 const SHORTEST = 2;
 /** Of the reader's own tours, and of those that people have shared. */
 const PEOPLES_MAX = 12;
+/** Each is made once for each list of rows. */
+const READY: readonly ((rows: SearchRows) => unknown)[] = [
+  ({ filed }) => rowsByName(filed),
+  ({ items }) => textsOf(items),
+  ({ items }) => textsOf(items).candidates,
+  ({ items }) => textsOf(items).withSmall,
+  ({ tours }) => textsOf(tours).withSmall,
+  ({ tours }) => toursByPlace(tours),
+];
 /** No name is longer; a whole pasted page would hold up the keys. */
 const LONGEST = 120;
 
@@ -79,11 +87,6 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   const { root, input, list, closeBtn, tourBtn } = elements;
   const uid = ++boxes;
   const rows = createSearchRows();
-  /** What texts are looked up in: the rows as they were when they were last made ready for it. */
-  let searched: Pick<SearchRows, 'items' | 'tours'> = { items: [], tours: [] };
-  /** Other rows have come since then. */
-  let isNews = false;
-  let isPreparing = false;
   let published: readonly SearchTourRow[] = [];
   /** What is on the screen, and which of it Enter opens. */
   let results: readonly SearchResult[] = [];
@@ -108,6 +111,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     } catch (error) {
       console.warn('the search goes on with what it has', error);
     }
+    await prepare();
     reads.delete(read);
     refresh();
   }
@@ -117,35 +121,16 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (hooks.onNeedTours) void need(hooks.onNeedTours);
   }
 
-  /** In steps, between which the page hears keys: until the last one, these look through what there was before. */
+  /** What the first key that is pressed would wait for, made ahead of it: in steps, between which the page hears keys. */
   async function prepare(): Promise<void> {
-    if (!isOpen || isPreparing) return;
-    isPreparing = true;
-    const rests = createRests(browserRuntime);
-    const take = async (steps: Iterator<unknown>) => {
-      do if (rests.isDue()) await rests.pause();
-      while (!steps.next().done);
-    };
-    while (isPreparing) {
-      await rests.pause(); // to take the rows in has taken long enough
-      isNews = false;
-      const { items, tours } = rows;
-      await take(prepareTexts(items));
-      await take(prepareTexts(tours));
-      toursByPlace(tours);
-      searched = { items, tours };
-      isPreparing = isNews;
-      refresh();
+    if (!isOpen) return;
+    for (const step of READY) {
+      await yieldTick();
+      step(rows);
     }
-    await take(prepareNames(rows.filed)); // for the address of the first result that is opened
   }
 
-  function rowsCame(): void {
-    isNews = true;
-    void prepare();
-  }
-
-  const isMoreComing = () => reads.size > 0 || isPreparing;
+  const rowsCame = () => void prepare().then(refresh);
 
   function open(): void {
     if (isOpen) {
@@ -161,7 +146,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     input.select();
     readMissing();
     render();
-    if (isNews) void prepare();
+    void prepare();
   }
 
   function close({ fromHistory = false } = {}): void {
@@ -250,7 +235,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   }
 
   function withoutAnswer(): string {
-    if (isMoreComing()) return t('Loading places…');
+    if (reads.size > 0) return t('Loading places…');
     if (!hooks.isComplete()) return hooks.missingWords();
     return t(
       hooks.areToursMissing?.() ? 'The tours could not be read.' : 'No place or tour matches that',
@@ -263,11 +248,11 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
       rankScored(tours, query, PEOPLES_MAX),
     );
     // What resembles the text may be another place than the one that is still to come.
-    const found = rankBlocks(searched.items, searched.tours, query, {
-      slack: reads.has(hooks.onNeedAll) || isPreparing ? NO_TYPOS : 0,
+    const found = rankBlocks(rows.items, rows.tours, query, {
+      slack: reads.has(hooks.onNeedAll) ? NO_TYPOS : 0,
       isAnswered: peoples.length > 0,
     });
-    const isWhole = !isMoreComing() && hooks.isComplete();
+    const isWhole = reads.size === 0 && hooks.isComplete();
     const isGuess = (found.places[0]?.s ?? 0) >= MATCH.typos && !isWhole;
     const places = found.places.map(({ item }) => item);
     const tours = [...new Set([...peoples, ...found.tours].map(({ item }) => item))];
@@ -295,7 +280,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     shownQuery = query;
     const hasQuery = query.length >= SHORTEST;
     root.classList.toggle('has-query', hasQuery);
-    if (searched.items.length === 0) show([], -1, message(t('Loading places…')));
+    if (rows.filed.length === 0) show([], -1, message(t('Loading places…')));
     else if (hasQuery) renderBlocks(input.value, keep);
     else renderEmpty();
     // The last list may have been scrolled. A group that is higher than the window would stay so.
@@ -306,14 +291,14 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (!isOpen) return;
     render();
     if (isPickDue && active >= 0) pick(active);
-    else isPickDue &&= isMoreComing();
+    else isPickDue &&= reads.size > 0;
   }
 
   function key(event: KeyboardEvent): void {
     if (event.isComposing) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (event.key === 'Enter' && results.length === 0)
-      isPickDue = isMoreComing() && shownQuery.length >= SHORTEST;
+      isPickDue = reads.size > 0 && shownQuery.length >= SHORTEST;
     if (results.length === 0 || (!step && event.key !== 'Enter')) return;
     event.preventDefault();
     if (step) {
