@@ -128,7 +128,8 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const range = bend ?? (ownLeg ? ([ownLeg.i0, ownLeg.i1] as const) : undefined);
     const held = projectOnRoute(profile, from, range)?.s ?? 0;
     // Nobody hits the very end of a line.
-    const tip = [0, profile.L].find((end) => Math.abs(end - held) < WP.BEND_MIN_M);
+    const tip =
+      movedTip(profile) ?? [0, profile.L].find((end) => Math.abs(end - held) < WP.BEND_MIN_M);
     const s0 = tip ?? held;
     const at = waypoint?.at ?? (tip === undefined ? from : lineOf(profile).at(tip ? -1 : 0)!);
     const others = waypoints(doc).flatMap((other) => {
@@ -155,6 +156,15 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const isEnd = tip !== undefined && !waypoint?.lift;
     const moveEnd = isEnd ? holdEnd(doc, profile, tip === 0, waypoint) : null;
     return { roads, profile, s0, at, options, radius, moveEnd };
+  }
+
+  /** Metres along to the tour's own start or end, where the circle has moved it: the tour may pass there twice. */
+  function movedTip(profile: RouteProfile): number | undefined {
+    if (!waypoint?.span || !profile.n) return undefined;
+    const { to, span } = waypoint;
+    const isAt = (tip: 0 | -1) => metresApart(lineOf(profile).at(tip)!, to) < WP.BEND_MIN_M;
+    if (span.back === 0 && isAt(0)) return 0;
+    return span.fwd === 0 && isAt(-1) ? profile.L : undefined;
   }
 
   /** First and last sample of what a waypoint that is dragged again has bent. */

@@ -7,28 +7,57 @@ import { metresAlong } from '../../route/line/distance.ts';
 import { metresApart, project } from '../../route/line/polyline.ts';
 import { beside } from '../fake-editor.ts';
 import { runsThrough } from '../hand/touched-legs.ts';
-import { drawingEditor, type Place, placeOf } from './fake-drawing.ts';
+import { drawingEditor, mapped, type Place, placeOf } from './fake-drawing.ts';
 
-/** The strokes of each. */
-const TOURS: Readonly<Record<string, readonly (readonly LonLat[])[]>> = {
-  'up, and down beside it': [
-    [beside(-2500, -30), beside(-100, -20)],
-    [beside(-100, 20), beside(-2500, 30)],
-  ],
-  'round to its car park': [
-    [beside(-2500), beside(-1300, -200), beside(-60)],
-    [beside(-60), beside(-1300, 500), beside(-2500)],
-  ],
-  'of two laps': [
-    [beside(-1600), beside(-100, -30)],
-    [beside(-100, 20), beside(-800, 350), beside(-1500, 60)],
-    [beside(-1500, 60), beside(-60, 40)],
-    [beside(-60, -60), beside(-800, -400), beside(-1600, -300)],
-  ],
-  'with a loop at the end of its valley': [
-    [beside(-2800, -20), beside(-1600), beside(-900, -350), beside(-80)],
-    [beside(-80), beside(-900, 350), beside(-1600, 30), beside(-2800, 20)],
-  ],
+interface Painted {
+  readonly strokes: readonly (readonly LonLat[])[];
+  readonly brushM?: number;
+  readonly world?: Parameters<typeof drawingEditor>[0];
+}
+
+const placed = ([lon, lat]: LonLat) => ({ lon, lat });
+const TOURS: Readonly<Record<string, Painted>> = {
+  'up, and down beside it': {
+    strokes: [
+      [beside(-2500, -30), beside(-100, -20)],
+      [beside(-100, 20), beside(-2500, 30)],
+    ],
+  },
+  'round to its car park': {
+    strokes: [
+      [beside(-2500), beside(-1300, -200), beside(-60)],
+      [beside(-60), beside(-1300, 500), beside(-2500)],
+    ],
+  },
+  'of two laps': {
+    strokes: [
+      [beside(-1600), beside(-100, -30)],
+      [beside(-100, 20), beside(-800, 350), beside(-1500, 60)],
+      [beside(-1500, 60), beside(-60, 40)],
+      [beside(-60, -60), beside(-800, -400), beside(-1600, -300)],
+    ],
+  },
+  'with a loop at the end of its valley': {
+    strokes: [
+      [beside(-2800, -20), beside(-1600), beside(-900, -350), beside(-80)],
+      [beside(-80), beside(-900, 350), beside(-1600, 30), beside(-2800, 20)],
+    ],
+  },
+  // So wide a brush, as from far away, tells the two visits apart only by what was read before.
+  'twice past its hut': {
+    strokes: [
+      [beside(-2500), beside(-1300, -60)],
+      [beside(-1300, -60), beside(-60)],
+      [beside(-60), beside(-700, 200), beside(-1300, 20)],
+      [beside(-1300, 20), beside(-1900, 300), beside(-2500)],
+    ],
+    brushM: 450,
+    world: {
+      huts: [{ kind: 'hut', name: 'Karhütte', ...placed(beside(-1300, -20)) }],
+      stops: [{ kind: 'bus', name: 'Kar', ...placed(beside(-2540, 40)) }],
+      feats: [mapped('run', 'Talabfahrt', [beside(-1900, 700), beside(-2450, 60)])],
+    },
+  },
 };
 const SEEDS = Number(process.env.SEEDS ?? 6);
 const BRUSH_M = 60;
@@ -48,14 +77,15 @@ function metresTo(line: readonly LonLat[], place: LonLat, about: number): number
 }
 
 test.each(
-  Object.entries(TOURS).flatMap(([kind, strokes]) =>
-    Array.from({ length: SEEDS }, (_, k) => ({ kind, strokes, seed: k + 1 })),
+  Object.entries(TOURS).flatMap(([kind, painted]) =>
+    Array.from({ length: SEEDS }, (_, k) => ({ kind, painted, seed: k + 1 })),
   ),
-)('a tour $kind stays whole, whatever is dragged ($seed)', async ({ strokes, seed }) => {
+)('a tour $kind stays whole, whatever is dragged ($seed)', async ({ painted, seed }) => {
+  const { strokes, brushM = BRUSH_M, world } = painted;
   const random = randomFrom(seed);
   const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)];
-  const { drag, reading, state } = drawingEditor();
-  for (const path of strokes) await reading.paintDone(path, BRUSH_M);
+  const { drag, reading, state } = drawingEditor(world);
+  for (const path of strokes) await reading.paintDone(path, brushM);
   const main = () => legs(state.doc, 'main');
   const drawn = () => pointsAlong(main());
 
@@ -76,7 +106,9 @@ test.each(
     const isOnCircle = waypoints(state.doc).some(({ to }) => metresApart(to, from) < BRUSH_M);
     if (!circle && isOnCircle) continue;
 
-    const end = [0, lengthM].findIndex((metres) => Math.abs(metres - heldM) < NEAR_M);
+    const end = [0, lengthM].findIndex(
+      (metres, k) => Math.abs(metres - heldM) < 2 * NEAR_M && metresApart(from, ends[k]) < NEAR_M,
+    );
     const dragM = oneOf([5 + 20 * random(), 40 + 260 * random(), end < 0 ? 100 : 1500 * random()]);
     const turn = 2 * Math.PI * random();
     const [north, east] = placeOf(from);
@@ -85,7 +117,18 @@ test.each(
     const under = main().filter((leg) =>
       circle?.span ? runsThrough(leg, circle) : leg.geometry.coordinates.includes(line[i]),
     );
+    // What nobody has touched.
+    const later = main()
+      .slice(Math.ceil(main().length / 2))
+      .map(({ geometry }) => geometry);
     await drag(oneOf(under), [north, east], to, circle);
+    if (end === 0 && later.length) {
+      expect(
+        main()
+          .slice(-later.length)
+          .map(({ geometry }) => geometry),
+      ).toEqual(later);
+    }
     circles.set((circle ?? waypoints(state.doc).at(-1)!).id, heldM);
     if (end >= 0) ends[end] = beside(...to);
 

@@ -3,6 +3,7 @@ import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
+import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
@@ -23,6 +24,25 @@ export const placeOf = ([lon, lat]: LonLat): Place => [
   (lat - SUMMIT[1]) / NORTH,
   (lon - SUMMIT[0]) / EAST,
 ];
+
+export const mapped = (
+  type: 'lift' | 'run',
+  id: string,
+  coords: readonly LonLat[],
+): LineFeature => ({
+  id,
+  type,
+  name: id,
+  lift: type === 'lift' ? 'chair_lift' : '',
+  difficulty: 'easy',
+  sid: 'abc',
+  area: 'Kar',
+  k: id,
+  ref: '',
+  tunnel: false,
+  lon: Float64Array.from(coords, ([lon]) => lon),
+  lat: Float64Array.from(coords, ([, lat]) => lat),
+});
 
 /** A pixel is a metre, from the summit. */
 export function drawingEditor({
@@ -82,7 +102,10 @@ export function drawingEditor({
         feats.find((feat) => feat.type === 'lift' && project(lineOf(feat), beside(y, x))!.d < px) ??
         null,
       bendAt: () => ({ leg, at }),
-      wayAt: () => null,
+      wayAt(x, y, px) {
+        const way = project(pointsAlong(legs(editor.state.doc, 'main')), beside(y, x));
+        return way && way.d < px ? way.at : null;
+      },
       placeAt: (x, y) =>
         [...stops, ...huts]
           .map(({ lon, lat }): LonLat => [lon, lat])

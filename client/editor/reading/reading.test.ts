@@ -26,7 +26,7 @@ import { legsThrough, runsThrough } from '../hand/touched-legs.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 import type { EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
-import { drawingEditor, type Place } from './fake-drawing.ts';
+import { drawingEditor, mapped, type Place } from './fake-drawing.ts';
 import { createReading } from './reading.ts';
 
 const peak: PlaceRow = {
@@ -36,21 +36,6 @@ const peak: PlaceRow = {
   lat: SUMMIT[1],
   ele: 3000,
 };
-
-const mapped = (type: 'lift' | 'run', id: string, coords: readonly LonLat[]): LineFeature => ({
-  id,
-  type,
-  name: id,
-  lift: type === 'lift' ? 'chair_lift' : '',
-  difficulty: 'easy',
-  sid: 'abc',
-  area: 'Kar',
-  k: id,
-  ref: '',
-  tunnel: false,
-  lon: Float64Array.from(coords, ([lon]) => lon),
-  lat: Float64Array.from(coords, ([, lat]) => lat),
-});
 
 const openEditor = (
   feats: readonly LineFeature[] = [],

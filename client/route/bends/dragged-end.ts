@@ -7,7 +7,7 @@ import { rounded } from '../document/position.ts';
 import { legs, nodeById, waypoints } from '../document/read.ts';
 import type { TourDocument, TourWaypoint, WaypointSpan } from '../document/types.ts';
 import { distM, metresAlong } from '../line/distance.ts';
-import { lineOf, pointAt } from '../line/polyline.ts';
+import { lineOf, lonsAndLats, pointAt } from '../line/polyline.ts';
 import { liveLegs, liveStrokes, ownCount } from '../strokes/anchors.ts';
 import { linkStrokes } from '../strokes/corridor.ts';
 import { legSpans } from '../strokes/stroke-legs.ts';
@@ -53,7 +53,9 @@ export function holdEnd(
 
   const corridor = linkStrokes(live);
   const others = waypoints(doc).filter((waypoint) => waypoint !== own);
-  const bent = bendPaint(corridor, others.flatMap(wpBands)).points;
+  const bentBy = (circles: readonly TourWaypoint[]) =>
+    bendPaint(corridor, circles.flatMap(wpBands)).points;
+  const bent = bentBy(others);
   /** All samples count from the held end. */
   const line = isStart ? bent : bent.toReversed();
   const along = metresAlong(line);
@@ -62,8 +64,12 @@ export function holdEnd(
   const circles = attachWaypoints(corridor, others).map(({ wp, i }) => ({ wp, i: fromTip(i) }));
   const spans = legSpans(
     drawn.map(({ geometry }) => geometry.coordinates),
-    corridor,
+    lonsAndLats(bentBy(waypoints(doc))),
   );
+  /** Its own bend so far, from the held end: that goes, with all that the route came to on it. */
+  const { back = 0, fwd = 0 } = own?.span ?? {};
+  const bentTo = along.findIndex((metres) => metres >= back + fwd);
+  const kept = bentTo < 0 ? last : bentTo;
   /** Where a leg begins, seen from the held end. */
   const nearOf = (k: number) => fromTip(isStart ? spans[k]!.a : spans[k]!.b);
   /** Where other circles lie, and what the tour goes to, up and down: the paint moves no farther. */
@@ -74,7 +80,8 @@ export function holdEnd(
       const isFixed = back || isRide(properties) || (ref && ref.kind !== 'road');
       const isGoal = OBJECTIVES.has(nodeById(doc, isStart ? to : from)!.properties.kind);
       const far = fromTip(isStart ? spans[k]!.b : spans[k]!.a);
-      return [...(isFixed ? [nearOf(k)] : []), ...(isFixed || isGoal ? [far] : [])];
+      const found = [...(isFixed ? [nearOf(k)] : []), ...(isFixed || isGoal ? [far] : [])];
+      return found.filter((i) => i >= kept);
     }),
   ].sort((a, b) => a - b);
 
@@ -83,8 +90,8 @@ export function holdEnd(
   /** The route's place nearest to a sample, on the leg that was read from there. */
   function onRoute(i: number): RouteProjection {
     const sample = fromTip(i);
-    const k = spans.findIndex(({ a, b }) => a <= sample && sample <= b);
-    const leg = profile.legs.find(({ id }) => id === drawn[k]?.id);
+    const legHere = drawn.at(spans.findIndex(({ b }) => sample <= b))!;
+    const leg = profile.legs.find(({ id }) => id === legHere.id);
     const range = leg && ([leg.i0, leg.i1] as const);
     return (projectOnRoute(profile, line[i]!, range) ?? projectOnRoute(profile, line[i]!))!;
   }
@@ -105,9 +112,7 @@ export function holdEnd(
   }
 
   /** Metres of the route that its own bend has moved so far, with the leg that it led onto. */
-  const { back = 0, fwd = 0 } = own?.span ?? {};
-  const bentTo = along.findIndex((metres) => metres >= back + fwd);
-  const beforeM = own?.span ? fromTipM(onRoute(bentTo < 0 ? last : bentTo).s) + WP.STEP_M : 0;
+  const beforeM = own?.span ? fromTipM(onRoute(kept).s) + WP.STEP_M : 0;
 
   return (to) => {
     let cut = 0;
@@ -117,7 +122,8 @@ export function holdEnd(
       if (cost < least) [cut, least] = [i, cost];
     }
     const [x, y] = line[cut]!;
-    const wall = walls.find((i) => i > cut) ?? last;
+    // Not a wall there: two strokes that meet at a place have a sample there each.
+    const wall = walls.find((i) => along[i]! > along[cut]!) ?? last;
     const wantedM = Math.max(WP.SPAN_MIN_M, WP.DRAG_FACTOR * distM(x, y, ...to));
     const reachM = along[cut]! + Math.min(WP.SPAN_MAX_M, wantedM);
     let end = cut + 1;

@@ -150,22 +150,31 @@ function passesBy(line: readonly LonLat[], at: LonLat): { i: number; d: number }
 /** Of a metre that a part is longer or shorter: bends that came or went since have changed the length. */
 const LENGTH_WEIGHT = 0.2;
 
+/** Whether it has moved the line's own start, or its own end. */
+interface OwnEnds {
+  readonly isStart?: boolean;
+  readonly isEnd?: boolean;
+}
+
 /** What a bend was made from. Its length tells it from the way up beside the way down, and from other laps. */
 export function bentPart(
   line: readonly LonLat[],
-  { pts, length, oldStart, oldEnd }: Omit<WaypointBand, 'r'>,
+  { pts, length }: Pick<WaypointBand, 'pts' | 'length'>,
+  { isStart, isEnd }: OwnEnds = {},
 ): BandRange | null {
   const along = metresAlong(line);
-  const ends = passesBy(line, oldEnd ?? pts.at(-1)!);
+  const last = line.length - 1;
+  const begins = isStart ? [{ i: 0, d: 0 }] : passesBy(line, pts[0]!);
+  const ends = isEnd ? [{ i: last, d: 0 }] : passesBy(line, pts.at(-1)!);
   let best: BandRange | null = null;
-  let least = length;
-  for (const a of passesBy(line, oldStart ?? pts[0]!)) {
+  let least = isStart || isEnd ? Infinity : length;
+  for (const a of begins) {
     for (const z of ends) {
       const longerM = Math.abs(along[z.i]! - along[a.i]! - length);
       const misfit = a.d + z.d + LENGTH_WEIGHT * longerM;
-      // A tour's end that was dragged twice may have left the whole line as it was.
-      const i0 = oldEnd ? Math.min(a.i, line.length - 2) : a.i;
-      const i1 = oldStart ? Math.max(z.i, 1) : z.i;
+      // An end that was dragged twice may have left the whole line as it was.
+      const i0 = isEnd ? Math.min(a.i, last - 1) : a.i;
+      const i1 = isStart ? Math.max(z.i, 1) : z.i;
       if (i1 > i0 && misfit < least) {
         best = [i0, i1];
         least = misfit;
@@ -180,21 +189,22 @@ export function bendPaint(corridor: PaintedCorridor, bands: readonly WaypointBan
   const { n, s, rad } = corridor;
   const points = lineOf(corridor);
   const radii = Array.from(rad);
-  /** The tour begins and ends at stops beside its paint. */
-  const isAtEnd = (i: number, end: number) => Math.abs(s[i]! - s[end]!) <= tailM(rad[end]!);
+  /** The tour begins and ends at stops beside its paint, which may lie farther off than a short bend is long. */
+  const isAt = (end: number, place?: LonLat) =>
+    place !== undefined && distM(...points[end]!, ...place) <= tailM(rad[end]!) + rad[end]!;
   const ranges = bands.map((band): BandRange | null => {
-    const part = bentPart(points, band);
-    if (!part) return null;
     const { pts, r, oldStart, oldEnd } = band;
-    const a = oldStart && isAtEnd(part[0], 0) ? 0 : part[0];
-    const z = oldEnd && isAtEnd(part[1], n - 1) ? n - 1 : part[1];
+    const own = { isStart: isAt(0, oldStart), isEnd: isAt(n - 1, oldEnd) };
+    const part = bentPart(points, band, own);
+    if (!part) return null;
+    const [a, z] = part;
     const along = metresAlong(pts);
     const scale = along.at(-1)! / (s[z]! - s[a]!);
     for (let i = a; i <= z; i++) {
       points[i] = pointAt(pts, along, (s[i]! - s[a]!) * scale);
       radii[i] = r;
     }
-    return [a, z];
+    return part;
   });
   return { points, radii, ranges };
 }

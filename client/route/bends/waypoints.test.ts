@@ -76,6 +76,11 @@ test('a bend of the way down leaves the way up beside it alone', () => {
   expect(range!.map((i) => Math.round(upAndDown.s[i]! / 100))).toEqual([12, 15]);
 });
 
+test('a tour begins where it was dragged, though its stop lies farther off than the bend is long', () => {
+  const band = { pts: [at(-40, 80), at(50)], r: 60, length: 50, oldStart: at(75, 58) };
+  expect(bendPaint(corridor, [band]).ranges).toEqual([[0, sampleAt(50)]]);
+});
+
 test('a line dragged away from a summit has left it', () => {
   const [lon, lat] = at(0);
   const summit = { lon, lat, kind: 'summit' };
