@@ -48,9 +48,9 @@ export interface OpenGroundParts {
   readonly brush: RoutingBrush;
   readonly peaks: readonly TourObjective[];
   readonly huts: readonly TourObjective[];
-  /** The stop at which the paint ends. */
+  /** The stop at which the paint ends, or whatever place a round tour comes back to. */
   readonly endStop: InPaint | null;
-  /** Somebody has dragged the tour's end to its very place. */
+  /** Somebody has dragged the tour's end to its very place, or it is where the tour began. */
   readonly isEndSet: boolean;
   /** A variant's: how high it left the main line. */
   readonly topH?: number;
@@ -65,6 +65,8 @@ interface Cut {
 
 export interface OpenGround {
   readonly peaks: readonly PeakRecord[];
+  /** Names the route's end after what is there. */
+  reached(place: TourObjective): void;
   read(piece: PaintPiece, waypoints: readonly AttachedWaypoint[], isLast: boolean): Promise<void>;
 }
 
@@ -101,7 +103,8 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
       if (topH !== undefined) {
         hTop = Math.max(hTop, highest(lastI ?? 0, i), lastI === null ? topH : hTop);
       }
-      if (candidate !== endStop && isDismissed(desk.doc, place)) return false;
+      if (candidate === endStop) return true;
+      if (isDismissed(desk.doc, place)) return false;
       if (place.kind !== 'summit') return true;
       const record = judgePeak(candidate, parts, terrain.heightAt(place.lon, place.lat), hTop);
       records.push(record);
@@ -207,6 +210,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
 
   return {
     peaks: records,
+    reached,
 
     async read(piece, waypoints, isLast) {
       const objectives = await objectivesOf(piece, isLast);
@@ -216,7 +220,8 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
       const endsThere =
         last &&
         isLast &&
-        s[piece.i1] - s[last.i] < (parts.isEndSet ? LEAST_CHAIN_M : tailM(radius));
+        (last === endStop ||
+          s[piece.i1] - s[last.i] < (parts.isEndSet ? LEAST_CHAIN_M : tailM(radius)));
       if (!endsThere) cuts.push({ i: piece.i1 });
 
       let from = piece.i0;

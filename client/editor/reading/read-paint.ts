@@ -8,7 +8,6 @@ import { deriveSpan } from '../../route/bends/waypoint-span.ts';
 import {
   type AttachedWaypoint,
   attachWaypoints,
-  type PaintToEnds,
   paintToEnds,
   wpBands,
 } from '../../route/bends/waypoints-in-corridor.ts';
@@ -18,15 +17,9 @@ import {
   pointsAlong,
   unsnappedRoads,
 } from '../../route/document/read.ts';
-import type {
-  NodeKind,
-  ReadPiece,
-  TourDocument,
-  TourLeg,
-  TourWaypoint,
-} from '../../route/document/types.ts';
+import type { ReadPiece, TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
-import { type PaintedCorridor, tailM } from '../../route/strokes/corridor.ts';
+import { comesBack, type PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
 import type { Claim } from '../../route/strokes/narrow-claim.ts';
 import { nodeName } from '../../tour/name/labels.ts';
@@ -57,9 +50,7 @@ import {
   reachM,
 } from './mapped-line.ts';
 import {
-  type InPaint,
   isDismissed,
-  isUnsnapped,
   type PeakRecord,
   placeAt,
   samplesNear,
@@ -67,6 +58,7 @@ import {
 } from './objectives.ts';
 import { createOpenGround } from './open-ground.ts';
 import { createRoutingBrush, type KeptOff } from './routing-brush.ts';
+import { homeAt, startPlace, stopAt, THERE_M } from './tour-ends.ts';
 
 export interface PaintWish {
   readonly waypoints?: readonly TourWaypoint[];
@@ -80,6 +72,8 @@ export interface PaintWish {
   readonly visited?: readonly LonLat[];
   /** It comes back to the main line, and ends at no bus stop. */
   readonly noEndStop?: boolean;
+  /** How the tour has begun, where this paint is only a part of it. */
+  readonly begun?: PaintedCorridor;
 }
 
 export interface PaintReading {
@@ -102,12 +96,8 @@ const ROAD_MARGIN_M = 30;
 /** A shorter open piece between others is bridged by the legs beside it. */
 const LEAST_OPEN_M = 40;
 const WAYPOINT_ROAD_M = 150;
-/** Of the brush's radius: a hand can't place it better. */
-const TOUCH = 1 / 3;
 /** Between the route and a hut or a peak that it has been to. */
 const VISITED_M = 80;
-/** Somebody has put the tour's start or end right there. */
-const THERE_M = 15;
 
 export function createPaintReader({ host, legs, terrain, announce }: PaintReaderParts) {
   const { heightAt } = terrain;
@@ -219,27 +209,11 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     return ft && claim ? [ft, claim] : null;
   }
 
-  async function stopsAt(
-    desk: LegDesk,
-    { corridor, start, end }: PaintToEnds,
-  ): Promise<{ readonly start: InPaint | null; readonly end: InPaint | null }> {
-    const { n, s, rad } = corridor;
+  async function stopsNear(corridor: PaintedCorridor): Promise<TourObjective[]> {
     const stops = await host.stops(lineOf(corridor));
-    desk.alive();
-    const inPaint = stops.flatMap(({ kind, name, lon, lat }): InPaint[] => {
-      const place: TourObjective = { kind: kind as 'bus' | 'train', name, lon, lat };
-      return samplesNear(corridor, place, 0, n - 1).map((i) => ({ place, i }));
+    return stops.map(({ kind, name, lon, lat }) => {
+      return { kind: kind as 'bus' | 'train', name, lon, lat };
     });
-    /** Who takes the tour away from its stop does not mean the next one. */
-    function stopAt(to: number, dragged?: TourWaypoint): InPaint | null {
-      const [nearest] = inPaint
-        .filter(({ place, i }) =>
-          dragged ? isAt(place, dragged) : Math.abs(s[to] - s[i]) < tailM(rad[to]),
-        )
-        .sort((a, b) => Math.abs(a.i - to) - Math.abs(b.i - to));
-      return nearest && !isUnsnapped(desk.doc, nearest.place) ? nearest : null;
-    }
-    return { start: stopAt(0, start), end: stopAt(n - 1, end) };
   }
 
   async function hutsIn(corridor: PaintedCorridor): Promise<TourObjective[]> {
@@ -251,20 +225,6 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       lat,
       ele,
     }));
-  }
-
-  /** The hut or the peak on which the paint begins. */
-  function touchedAt(
-    desk: LegDesk,
-    { corridor: { lon, lat, rad }, start }: PaintToEnds,
-    places: readonly TourObjective[],
-  ): TourObjective | null {
-    const awayM = (place: TourObjective) => metresApart([lon[0], lat[0]], placeAt(place));
-    const reach = start ? THERE_M : TOUCH * rad[0];
-    const [nearest] = places
-      .filter((place) => awayM(place) <= reach && !isUnsnapped(desk.doc, place))
-      .sort((a, b) => awayM(a) - awayM(b));
-    return nearest ?? null;
   }
 
   /** Peaks that nobody has taken the route away from. */
@@ -315,7 +275,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     wish: PaintWish,
   ): Promise<PaintReading> {
     const { waypoints = [], standing, noLifts, avoid, topH } = wish;
-    const { noEndStop = false, visited = [] } = wish;
+    const { noEndStop = false, visited = [], begun = painted } = wish;
     const isNew = (place: TourObjective) =>
       (project(visited, placeAt(place))?.d ?? Infinity) > VISITED_M;
     const isBegun = endPoint(desk) !== null;
@@ -373,9 +333,18 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const pieces = piecesOf(labels, read);
     await desk.slice();
 
-    const stops = await stopsAt(desk, toEnds);
+    const stops = await stopsNear(corridor);
+    desk.alive();
     const huts = (await hutsIn(corridor)).filter(isNew);
-    const start = touchedAt(desk, toEnds, [...huts, ...peaks]) ?? stops.start?.place;
+    const near = { tops: [...huts, ...peaks], stops };
+    const start = startPlace(desk.doc, corridor, near, draggedStart);
+    const isRound = !noEndStop && !draggedEnd && comesBack(painted, begun);
+    const end = isRound
+      ? homeAt(desk.doc, corridor, near, begun)
+      : stopAt(desk.doc, corridor, n - 1, stops, draggedEnd);
+    /** Who rides up from a stop has left it. */
+    const isLeft = pieces.some(({ ft, i1 }) => ft?.f.type === 'lift' && end && end.i < i1);
+    const endStop = noEndStop || isLeft ? null : end;
     const brush = createRoutingBrush(painted, waypoints.flatMap(wpBands), bending, avoid);
     if (!isBegun) desk.start = draggedStart?.to ?? (start ? placeAt(start) : brush.points[0]);
     await terrain.ensure(brush.points);
@@ -392,14 +361,20 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       topH,
       announce,
       bentH: Float64Array.from(brush.points, (at) => heightAt(...at)),
-      endStop: noEndStop ? null : stops.end,
-      isEndSet: draggedEnd !== undefined,
+      endStop,
+      isEndSet: isRound || draggedEnd !== undefined,
     });
+    const way = pieces.filter(
+      ({ ft, i0, i1 }) =>
+        ft || pieces.length === 1 || corridor.s[i1] - corridor.s[i0] >= LEAST_OPEN_M,
+    );
+    const goal = draggedEnd?.to ?? goalBeside(way[way.length - 1]);
     await walk();
-    if (draggedEnd) await arrive(draggedEnd.to);
-    const [first, last] = [legsOf(desk.doc, desk.vid)[0], legsOf(desk.doc, desk.vid).at(-1)];
-    if (!isBegun) mark(desk, first?.properties.from, start ?? { kind: 'start', name: '' });
-    if (draggedEnd && stops.end) mark(desk, last?.properties.to, stops.end.place);
+    if (goal) await arrive(goal);
+    if (!isBegun) markStart();
+    if (goal && endStop && metresApart(goal, placeAt(endStop.place)) <= THERE_M) {
+      ground.reached(endStop.place);
+    }
     return {
       honoured,
       peaks: ground.peaks,
@@ -412,26 +387,40 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
 
     async function walk(): Promise<void> {
       let before: PaintPiece | null = null;
-      for (const [k, piece] of pieces.entries()) {
+      for (const [k, piece] of way.entries()) {
         desk.alive();
         const { ft, i0, i1 } = piece;
-        const isSliver = !ft && pieces.length > 1 && corridor.s[i1] - corridor.s[i0] < LEAST_OPEN_M;
-        if (isSliver) continue;
+        const isLast = k === way.length - 1;
         const own = bending.filter(({ i }) => i >= i0 && i <= i1);
         const from = before ? Math.max(0, before.i1 - 2) : 0;
         const join = (to: LonLat) => brush.brushFor(from, i1, to);
         const along = {
           from: points[i0],
-          to: points[i1],
+          to: (isLast && goal) || points[i1],
           brush: join,
           joinM: reachM(meanRadius(corridor, i0, i1)),
         };
         if (ft) await follow(ft.mapped, along);
         else if (own.length || !isThere(piece)) {
-          await ground.read(piece, own, k === pieces.length - 1);
+          await ground.read(piece, own, isLast);
         }
         before = piece;
       }
+    }
+
+    /** Where the tour leaves its last run or road for: a stop, or a start that lies beyond the end of that line. */
+    function goalBeside({ ft, i0 }: PaintPiece): LonLat | undefined {
+      if (!ft || ft.f.type === 'lift') return undefined;
+      if (endStop && endStop.i >= i0) return placeAt(endStop.place);
+      const isBeyond = ft.pos[n - 1] <= 0 || ft.pos[n - 1] >= ft.L;
+      return isRound && isBeyond ? points[n - 1] : undefined;
+    }
+
+    function markStart(): void {
+      const node = nodeById(desk.doc, legsOf(desk.doc, desk.vid)[0]?.properties.from);
+      if (!node) return;
+      node.properties.kind = start?.kind ?? 'start';
+      if (start?.name) node.properties.name = nodeName(start);
     }
 
     /** Roads go on past the place at which somebody wants to stop beside them. */
@@ -459,17 +448,3 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
 }
 
 export type PaintReader = ReturnType<typeof createPaintReader>;
-
-const isAt = (place: TourObjective, { to }: TourWaypoint): boolean =>
-  metresApart(placeAt(place), to) <= THERE_M;
-
-function mark(
-  { doc }: LegDesk,
-  id: string | undefined,
-  place: { readonly kind: NodeKind; readonly name: string },
-): void {
-  const node = nodeById(doc, id);
-  if (!node) return;
-  node.properties.kind = place.kind;
-  if (place.name) node.properties.name = nodeName(place);
-}

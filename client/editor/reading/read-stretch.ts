@@ -1,7 +1,7 @@
 // Reads a part of the main line's paint between the legs that stay before and after it.
 import { WP } from '../../route/bends/waypoint-rules.ts';
 import { attachWaypoints, sampleAt } from '../../route/bends/waypoints-in-corridor.ts';
-import { legs, nodeById, waypoints } from '../../route/document/read.ts';
+import { legs, nodeById, pointsAlong, waypoints } from '../../route/document/read.ts';
 import type {
   ReadPiece,
   TourDocument,
@@ -10,7 +10,7 @@ import type {
   TourWaypoint,
 } from '../../route/document/types.ts';
 import { metresApart, project } from '../../route/line/polyline.ts';
-import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
+import { linkStrokes, type PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { extendLink, sliceLink } from '../../route/strokes/corridor-part.ts';
 import { runsThrough } from '../hand/touched-legs.ts';
 import type { LegDesk } from '../legs/leg-desk.ts';
@@ -55,6 +55,8 @@ export async function readStretch(
   if (start) desk.start = start.geometry.coordinates;
 
   const [next] = waiting;
+  const byHand = staying.slice(0, desk.reading!.after);
+  const radius = corridor.rad[i1];
   const own = sliceLink(corridor, i0, i1);
   const { unread = [] } = standing.velmora;
   let attached: ReturnType<typeof attachWaypoints> | undefined;
@@ -74,8 +76,9 @@ export async function readStretch(
     waypoints: waypoints(standing).filter(isHere),
     standing,
     noEndStop: next !== undefined,
+    begun: byHand.length ? linkStrokes([{ path: pointsAlong(byHand), radius }]) : corridor,
   });
-  if (next) await arriveAt(desk, next.properties.from, corridor.rad[i1], legRoom);
+  if (next) await arriveAt(desk, next.properties.from, radius, legRoom);
   const begun = start && startOf(doc);
   if (begun) begun.properties = structuredClone(start.properties);
   for (const { properties } of waiting) properties.variant = 'main';

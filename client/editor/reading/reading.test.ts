@@ -583,6 +583,52 @@ test('a round tour still ends at the stop that its start was dragged away from',
   expect(legs(state.doc).at(-1)!.properties.to).toBe(way.at(-1)!.properties.to);
 });
 
+const named = (kind: string, [lon, lat]: LonLat) => ({ kind, name: 'Kar', lon, lat });
+const CAR_PARK = beside(-2500);
+const HOME_RUN = mapped('run', 'Karabfahrt', [beside(-1300, 600), beside(-2410, 53)]);
+const HOMEWARD = beside(-2390, 60);
+
+test.each<[string, Parameters<typeof drawingEditor>[0], LonLat, string]>([
+  ['past a hut', { huts: [named('hut', HOMEWARD)] }, CAR_PARK, 'start'],
+  ['past a bus stop', { stops: [named('bus', HOMEWARD)] }, CAR_PARK, 'start'],
+  [
+    'to a stop on its way out',
+    { stops: [named('bus', beside(-2390, -40))] },
+    beside(-2390, -40),
+    'bus',
+  ],
+  ['from the end of a piste', { feats: [HOME_RUN] }, CAR_PARK, 'start'],
+])('a round tour comes home %s', async (_, world, at, kind) => {
+  const { reading, state } = drawingEditor(world);
+  await reading.paintDone([CAR_PARK, beside(-1300, -400), beside(-100)], 60);
+  await reading.paintDone([beside(-100), beside(-1300, 600), beside(-2500, 15)], 60);
+  const way = legs(state.doc);
+  const begin = nodes(state.doc).find(({ id }) => id === way[0].properties.from)!;
+  expect(begin.properties.kind).toBe(kind);
+  for (const end of [begin.geometry.coordinates, pointsAlong(way).at(-1)!]) {
+    expect(metresApart(end, at)).toBeLessThan(20);
+  }
+});
+
+test.each<[string, LineFeature, LonLat[], LonLat]>([
+  [
+    'down a piste to a bus stop below it ends there',
+    mapped('run', 'Karabfahrt', [beside(-1000), beside(-2400)]),
+    [beside(-500), beside(-2500)],
+    beside(-2500, 10),
+  ],
+  [
+    'by a lift from a bus stop does not go back to it',
+    mapped('lift', 'Karbahn', [beside(-2500), beside(-2000)]),
+    [beside(-2510), beside(-2000), beside(-1900)],
+    beside(-1900),
+  ],
+])('a tour %s', async (_, line, paint, end) => {
+  const { reading, state } = openEditor([line], [], [named('bus', beside(-2500, 10))]);
+  await reading.paintDone(paint, 400);
+  expect(metresApart(pointsAlong(legs(state.doc)).at(-1)!, end)).toBeLessThan(2);
+});
+
 test('paint goes on from where the end was dragged to, and no longer to where it was', async () => {
   const { drag, reading, state } = openEditor();
   await reading.paintDone([beside(-2500), beside(-100)], 60);

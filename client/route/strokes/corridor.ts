@@ -37,6 +37,16 @@ export interface PaintedStroke {
 /** Metres at the paint's ends that are the hand coming to rest. */
 export const tailM = (radius: number): number => Math.max(150, 2 * radius);
 
+/** Whether paint goes home in the end: to where it, or what was before it, has `begun`. */
+export function comesBack(paint: PaintedCorridor, begun = paint): boolean {
+  const awayM = ({ lon, lat }: PaintedCorridor, i: number) =>
+    distM(lon[i]!, lat[i]!, begun.lon[0]!, begun.lat[0]!);
+  const last = paint.n - 1;
+  const hasLeft = (line: PaintedCorridor) =>
+    line.rad.some((radius, i) => awayM(line, i) > tailM(radius));
+  return awayM(paint, last) <= paint.rad[last]! && (hasLeft(begun) || hasLeft(paint));
+}
+
 /** Ends of strokes this close, in metres, are one place. */
 const TOUCHING_M = 1;
 
