@@ -47,7 +47,7 @@ export function hazardWords(
 
 export function createHazards(
   source: Pick<HazardSource, 'issue' | 'phone'>,
-  clock: Pick<Clock, 'after' | 'ticksMs'>,
+  clock: Pick<Clock, 'after'>,
 ): HazardBlock {
   const list = h('div');
   const notes = h('div');

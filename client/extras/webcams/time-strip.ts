@@ -33,7 +33,7 @@ export interface TimeStrip {
 }
 
 export function createTimeStrip(
-  clock: Pick<Clock, 'after' | 'ticksMs' | 'nowMs'>,
+  clock: Pick<Clock, 'after' | 'nowMs'>,
   pick: (time: DayMinute | null) => void,
 ): TimeStrip {
   const times = h('div', 'cam-times');

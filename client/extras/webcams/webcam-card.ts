@@ -25,7 +25,7 @@ const RENEW_MS = 10 * MINUTE_MS;
 const LIVE_MIN = 15;
 
 export interface WebcamCardHost {
-  readonly clock: Pick<Clock, 'after' | 'ticksMs' | 'nowMs'>;
+  readonly clock: Pick<Clock, 'after' | 'nowMs'>;
   readonly network: WebcamSite | undefined;
   /** Turns the map into what the camera sees. */
   matchView(cam: WebcamRecord): void;

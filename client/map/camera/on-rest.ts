@@ -6,10 +6,7 @@ import { type CountedPose, poseMoved } from './pose-moved.ts';
 const REST_MS = 200;
 
 /** Its function is told the view of each frame: those that only draw what has come put nothing off. */
-export function onRest(
-  clock: Pick<Clock, 'after' | 'ticksMs'>,
-  look: () => void,
-): (view: CountedPose) => void {
+export function onRest(clock: Pick<Clock, 'after'>, look: () => void): (view: CountedPose) => void {
   const lookLater = afterQuiet(clock, REST_MS, look);
   let counted: CountedPose | null = null;
   return (view) => {
