@@ -47,8 +47,6 @@ export async function shareVector(url: string, others: string[], release: string
   let isWanted = true;
   const first = fetchVec(url, '', { alive: () => isWanted });
   const second = fetchVec(url);
-  // Reads that take long to start do so over several turns.
-  while (sched.stats().queued > 1) await new Promise((done) => setTimeout(done));
   isWanted = false;
   const { dropped, queued } = sched.resort();
   await fetch(release);

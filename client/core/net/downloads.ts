@@ -22,7 +22,6 @@ const { screen } = globalThis;
 export const sched = new Scheduler({
   lanes: laneSizes(screen && Math.min(screen.width, screen.height)),
   now: () => performance.now(),
-  startsMs: 6,
 });
 
 export interface VectorRequest {

@@ -293,8 +293,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('promises hold under random load (%d)', asyn
   const pick = random(seed * 7919);
   const caps = { heights: 3, merc: 5, imagery: 8, vector: 2 };
   const lanes = Object.keys(caps) as (keyof typeof caps)[];
-  // Half of them rest after each start, as when that takes long.
-  const { clock, sched } = setUp(caps, { startsMs: seed % 2 ? Infinity : 0 });
+  const { clock, sched } = setUp(caps);
   const running = new Map<string, Set<symbol>>(lanes.map((lane) => [lane, new Set()]));
   const open: (() => void)[] = [];
   const overtaken: string[] = [];

@@ -118,8 +118,6 @@ export interface SchedulerOptions {
   gateOthers?: number;
   /** The most background reads at once. */
   idleMax?: number;
-  /** So long reads are started in a row. A view that moves on frees a dozen slots at once. */
-  startsMs?: number;
 }
 
 const cap = (limit: number) => (Number.isFinite(limit) ? Math.max(0, Math.floor(limit)) : Infinity);
@@ -141,12 +139,10 @@ export class Scheduler {
   readonly #lanes: Lane[];
   readonly #net: number;
   readonly #reserve: number;
-  readonly #now: () => number;
   readonly #after: Clock['after'];
   readonly #abandonTimeoutMs: number;
   readonly #gateOthers: number;
   readonly #idleMax: number;
-  readonly #mostStartsMs: number;
 
   /** Jobs in flight whose consumer waits. */
   readonly #running = new Set<Job>();
@@ -162,10 +158,6 @@ export class Scheduler {
   #filling = false;
   #fillAgain = false;
   #hasWarned = false;
-  /** How long the last starts took, when they ended, and whether the next ones wait for the page to do other things. */
-  #startsMs = 0;
-  #startedMs = 0;
-  #isResting = false;
 
   constructor({
     lanes = {},
@@ -178,7 +170,6 @@ export class Scheduler {
     focusLingerMs = FOCUS_LINGER_MS,
     gateOthers = GATE_OTHERS,
     idleMax = 1,
-    startsMs = Infinity,
   }: SchedulerOptions = {}) {
     this.jobs = this.#jobs;
     this.#lanes = Object.entries(lanes).map(([name, max]) => ({
@@ -191,12 +182,10 @@ export class Scheduler {
     this.#net = cap(net);
     this.#reserve = Math.max(0, reserve);
     this.#slow = slow;
-    this.#now = now;
     this.#after = after;
     this.#abandonTimeoutMs = Math.max(0, abandonTimeoutMs);
     this.#gateOthers = gateOthers;
     this.#idleMax = cap(idleMax);
-    this.#mostStartsMs = startsMs;
     this.#gate = new FocusGate({ now, after, lingerMs: focusLingerMs, opened: () => this.pump() });
   }
 
@@ -519,28 +508,12 @@ export class Scheduler {
     for (;;) {
       this.#cleanHeads();
       if (this.#inflightTotal >= this.#net) return;
-      if (this.#isResting) return;
       const job = (nextLane(this.#lanes, fill) ?? this.#nextIdleLane())?.queued.shift();
       if (!job) return;
       if (!job.focused) fill.others++;
       if (job.prio < ON_SCREEN) fill.lastOnScreen = job.home;
-      const startMs = this.#now();
       this.#start(job);
-      this.#countStart(startMs);
     }
-  }
-
-  #countStart(startMs: number): void {
-    const isInRow = startMs - this.#startedMs < this.#mostStartsMs;
-    this.#startedMs = this.#now();
-    this.#startsMs = this.#startedMs - startMs + (isInRow ? this.#startsMs : 0);
-    if (this.#startsMs < this.#mostStartsMs) return;
-    this.#startsMs = 0;
-    this.#isResting = true;
-    this.#after(0, () => {
-      this.#isResting = false;
-      this.pump();
-    });
   }
 
   #cleanHeads(): void {
