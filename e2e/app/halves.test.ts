@@ -18,7 +18,6 @@ test('the legend tells of a worse afternoon where one looks, and a press takes t
   await move(47.1);
   await page.getByRole('button', { name: 'Morning', exact: true }).click();
   await halves.first().waitFor({ state: 'detached' });
-  expect(await page.locator('#legend').innerText()).toContain('Morning');
 }, 200_000);
 
 test('the half of the day and the hour that somebody has set last until the next morning', async ({

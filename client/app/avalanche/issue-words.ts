@@ -70,13 +70,12 @@ export function avalancheLegend(
     // Far ground wears no estimates.
     if (!isEstimated || !inView.scales.includes('slopes')) return unknown(why);
     const note = joined(capital(why), day);
-    return { ...shown, half: '', warnings: warnings(dayWarning(layer)), note };
+    return { ...shown, warnings: warnings(dayWarning(layer)), note };
   }
   const bulletins = standings.filter(({ by }) => by === 'service');
   const text = capital(bulletinText(layer, bulletins));
   return {
     ...shown,
-    half: halfName(state.period),
     warnings: warnings(dayWarning(layer), endedWarning(layer, bulletins)),
     note: joined(capital(publishedText(bulletins)), text, !text.includes(day) && day),
   };

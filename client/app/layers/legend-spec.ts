@@ -240,12 +240,9 @@ const COVERS: Readonly<Record<CoverId, (facts: LegendFacts) => LegendSpec>> = {
     barBg: landcoverSwatch(),
     note: landcoverNote(landcover, hasLandcoverFailed),
   }),
-  avalanche: ({ avalanche, avalanche: { note, warnings, hasColours, half, halves } }) => ({
+  avalanche: ({ avalanche, avalanche: { note, warnings, hasColours, halves } }) => ({
     title: t('Avalanche'),
-    tags: [
-      ...(half && !halves.length ? [[half, ''] as const] : []),
-      ...warnings.map((text) => [text, 'warn'] as const),
-    ],
+    tags: warnings.map((text) => [text, 'warn'] as const),
     choices: halves.map(({ level, ...half }) => ({ ...half, dot: DANGER_COLORS[level ?? -1] })),
     // They would promise a level to find on the map.
     ...(hasColours && dangerBars(avalanche)),

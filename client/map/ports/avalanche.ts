@@ -63,8 +63,6 @@ export interface AvalancheLegend {
   readonly scales: readonly DangerScale[];
   /** Near ground has both, as not all of its slopes have been computed. */
   readonly areMixed: boolean;
-  /** The half of the day that the colours are for; "" without any. */
-  readonly half: string;
   /** Both halves, where it matters which one is shown. */
   readonly halves: readonly HalfChoice[];
   /** What nobody may overlook, such as another day's danger. */
@@ -116,7 +114,6 @@ export const NO_DANGER = {
   grey: '',
   scales: [],
   areMixed: false,
-  half: '',
   halves: [],
   hasColours: false,
 } as const;
