@@ -3,7 +3,6 @@ import type { TimeSpan } from '../days/site-clock.ts';
 import { type CopyMarks, isCopy, marksOf } from './copy-marks.ts';
 import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
-import { parseRows } from './parse-rows.ts';
 import { LONGEST_SILENCE_MS, watchSilence } from './silence.ts';
 
 let lastKey = 0;
@@ -88,8 +87,11 @@ export async function readPieces({ body }: Response, heard: (got: number) => voi
 export const fetchText = async (url: string, label?: string, options?: ReadOptions) =>
   new TextDecoder().decode(await fetchBytes(url, label, options));
 
-export const fetchJSON = async (url: string, label?: string, options?: ReadOptions) =>
-  parseRows(await fetchText(url, label, options));
+export const fetchJSON = async (
+  url: string,
+  label?: string,
+  options?: ReadOptions,
+): Promise<unknown> => JSON.parse(await fetchText(url, label, options));
 
 /** A picture to lay under a transparent one: part of `src`, released when it is drawn. */
 export interface Backdrop {

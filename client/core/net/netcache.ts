@@ -1,7 +1,6 @@
 // Small JSON answers, kept on the device so that a later read without network still shows
 // something, and the one table of words for a failed read. Runs on the page and in workers.
 import { marksOf, savedAtOf, savedMark } from './copy-marks.ts';
-import { parseRows } from './parse-rows.ts';
 import { watchSilence } from './silence.ts';
 
 const CACHE = 'velmora-net-v1';
@@ -57,7 +56,7 @@ export async function getJSON(url: string, options: JsonRequest = {}): Promise<J
   let failure: ReadFailure;
   try {
     const { text, headers } = await readWhole(url, options);
-    const json = await parseRows(text);
+    const json = JSON.parse(text);
     const source = sourceOf(headers);
     if (!source.cached) void save(url, text, group, keep, source.savedAt);
     return { json, ...source };
@@ -135,7 +134,7 @@ export async function saved(url: string): Promise<SavedCopy | undefined> {
   try {
     const copy = await (await caches.open(CACHE)).match(url);
     if (!copy) return undefined;
-    return { json: await parseRows(await copy.text()), savedAt: savedAtOf(copy.headers) };
+    return { json: JSON.parse(await copy.text()), savedAt: savedAtOf(copy.headers) };
   } catch {
     return undefined;
   }
