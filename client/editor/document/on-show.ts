@@ -1,5 +1,4 @@
 // Tours that are only looked at. The person's own steps aside for them, and comes back as it was.
-import { createRests } from '../../core/yield-tick.ts';
 import { isBlank, legs, pointsAlong } from '../../route/document/read.ts';
 import { isSameWork } from '../../route/document/same-tour.ts';
 import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
@@ -64,13 +63,8 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       aside = { key: state.key, doc: state.doc, start: state.start };
       install({ doc, source });
       state.viewing = true;
-      const rests = createRests(host.runtime);
-      const isLeft = async () => {
-        if (rests.isDue()) await rests.pause();
-        return state.doc !== doc;
-      };
       await terrain.ensure(pointsAlong(legs(doc)));
-      if (await isLeft()) return;
+      if (state.doc !== doc) return;
       const uncut = isCutByGround ? doc.features : null;
       const cut = () => {
         // What has been taken into the editor is the person's own work from then on.
@@ -82,7 +76,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
         classifyGraphParts(doc, terrain.heightAt);
       };
       cut();
-      if ((await isLeft()) || !(await rooms.legs.prepareAll()) || (await isLeft())) return;
+      if (!(await rooms.legs.prepareAll())) return;
       ctx.changed();
       rooms.route.drawPaint();
       void rooms.reading.rebuildStale();

@@ -67,8 +67,6 @@ export function createLegs(ctx: EditorContext): LegRoom {
       if (rests.isDue()) await rests.pause();
       if (state.doc !== doc) return false;
     }
-    if (rests.isDue()) await rests.pause();
-    if (state.doc !== doc) return false;
     host.danger.levelsAlong(shown.map((leg) => sampleOnce(leg)));
     await rests.pause();
     return state.doc === doc;
