@@ -17,8 +17,6 @@ import { createSharedList, type SharedListView } from './shared-list.ts';
 
 /** Rows that fill a screen, and those that follow each time the reader nears the end of what is there. */
 const FIRST_ROWS = 12;
-/** Where the list was empty, half a screen comes first: a phone lays out and paints a whole one too slowly. */
-const OPENING_ROWS = 6;
 const NEXT_ROWS = 10;
 /** How near that is. */
 const AHEAD_PX = 800;
@@ -249,7 +247,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       view = next;
       if (!stays) pages = 1;
       shared.render(next);
-      begin(count ? Math.max(stays ? count : 0, FIRST_ROWS) : OPENING_ROWS);
+      begin(stays ? Math.max(count, FIRST_ROWS) : FIRST_ROWS);
       host.scrollTop = scrollTop;
       if (focused !== undefined) rowOf(focused)?.focus({ preventScroll: true });
     },

@@ -1,6 +1,5 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import { innsbruckToday } from '../../core/days/dates.ts';
-import { createRests, yieldTick } from '../../core/yield-tick.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { objectionText } from '../core/day-texts.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
@@ -82,11 +81,6 @@ const NOTHING: Found = {
   unchecked: 0,
   day: NO_DAY,
 };
-
-/** Tours that are looked through before anybody asks whether a pause is due. */
-const SLICE = 500;
-/** Only to work out the danger of thousands takes longer: a slider that moves on doesn't overtake its own answers. */
-const SLICE_MS = 50;
 
 interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime'> {
   view(): Surroundings | null;
@@ -195,24 +189,17 @@ export function createTourSearch(
         if (lacksSnow(record, question)) untold.push(tour);
         return record;
       };
-      const passing: FinderTour[] = [];
       /** Of the tours that pass. */
       const records: TourDayAnswer[] = [];
+      const passing = filterGraph(scoped.tours, question, see, today, (record) =>
+        records.push(record),
+      );
       let raised = 0;
       let unchecked = 0;
-      const rests = createRests(runtime, yieldTick, SLICE_MS);
-      for (let at = 0; at < scoped.tours.length; at += SLICE) {
-        const part = scoped.tours.slice(at, at + SLICE);
-        const kept = filterGraph(part, question, see, today, (record) => records.push(record));
-        for (const tour of kept) {
-          const record = records[passing.length];
-          const level = levelOf(tour);
-          if (isRaisedTo(level, record)) raised++;
-          if (isUncheckedHigh(record, level)) unchecked++;
-          passing.push(tour);
-        }
-        if (rests.isDue()) await rests.pause();
-        if (isStale()) return false;
+      for (const [i, tour] of passing.entries()) {
+        const level = levelOf(tour);
+        if (isRaisedTo(level, records[i])) raised++;
+        if (isUncheckedHigh(records[i], level)) unchecked++;
       }
       // Where the filters leave none to look at, all of the place tell.
       if (seenDay.isEmpty) for (const tour of scoped.tours) seenDay.see(tour, dayOf(tour));
@@ -231,7 +218,7 @@ export function createTourSearch(
       const isEmpty = !tours.length && !search.text;
       const beyond =
         seen && isEmpty ? filterGraph(loaded, { ...question, traverses: false }, dayOf, today) : [];
-      const answer = {
+      found = {
         scoped: scoped.tours,
         isWidened: scoped.isWidened,
         tours,
@@ -246,9 +233,6 @@ export function createTourSearch(
         // Judged before the day hides any: a list that its check has emptied was checked.
         day: seenDay.known(date, parts),
       };
-      await yieldTick(); // drawing the list takes a phone as long again
-      if (isStale()) return false;
-      found = answer;
       return true;
     },
   };
