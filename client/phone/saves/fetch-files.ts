@@ -40,7 +40,8 @@ export async function fetchFiles(
         return;
       }
       progress.skipped++;
-      if (!file.mut) return record.addMissing(file.url);
+      // What changes and has been taken down stays as it last was.
+      if (!file.mut || !file.held) return record.addMissing(file.url);
     } catch (error) {
       const isFull = error instanceof StorageError;
       if (isFull) end = 'full';

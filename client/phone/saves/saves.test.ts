@@ -109,6 +109,18 @@ test('a kept file that changes tells when the network last gave or confirmed it'
   expect(await read((await fakeSaves(site, disk.content)).store)).toEqual(confirmed);
 });
 
+test('without a signal, files that nobody publishes are not taken for unread ones', async () => {
+  const { saves, store, around, pass } = await fakeSaves();
+  around.roots = { ...around.roots, places: 'https://localhost/places' };
+  saves.keepTour(tour('aneto', 'Aneto', 0.65), '', 'aneto.tour');
+  await pass();
+  around.isOnline = false;
+  const network = '/places/overlays/tourgraph/pyrenees';
+  const statusOf = async (file: string) => (await store.fetch(`${network}/${file}.json`)).status;
+  expect([await statusOf('finder'), await statusOf('hazards/10/513/359')]).toEqual([404, 404]);
+  await expect(statusOf('pages/1')).rejects.toThrow('Failed to fetch');
+});
+
 test('a refresh is no use: what was opened last stays the last to go', async () => {
   const phone = await withRidge();
   await phone.runtime.advance(60_000);

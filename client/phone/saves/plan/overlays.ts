@@ -75,17 +75,19 @@ function boxOf(key: string, entry: JsonRecord | null): GeoBox | null {
   return isWhole ? (given as unknown as GeoBox) : tileBox(key);
 }
 
-/** The index; null for a range whose tours have no network. */
+/**
+ * The index; null for a range whose tours have no network. Its files are asked for all the same: without a signal, only
+ * those that a save has not found are known not to be published, and any other counts as one that could not be read.
+ */
 async function planGraph(
   { area, readIndex, add }: PlanDraft,
   urlOf: UrlOf,
 ): Promise<JsonRecord | null> {
   const graph = await readIndex(urlOf('index'));
-  if (!graph) return null;
   for (const name of ['index', 'rules', 'search', 'finder']) add(urlOf(name), 'overlay');
   for (const [list, tiles] of [
-    ['conn', graph.conn_tiles],
-    ['unsorted', graph.unsorted_tiles],
+    ['conn', graph?.conn_tiles],
+    ['unsorted', graph?.unsorted_tiles],
   ] as const) {
     for (const key of listOf(tiles)) {
       const box = tileBox(String(key));
