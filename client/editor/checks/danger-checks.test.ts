@@ -116,7 +116,9 @@ test('follows the lines and the bulletin by itself, and searches nothing twice',
   expect([searched.length, states()[0]]).toEqual([3, 'known']);
   Object.assign(world, { bulletin: 'none', day: '' });
   landed();
-  expect([states()[0], sampled()[0].hazards]).toEqual(['unrated', undefined]);
+  expect([states()[0], sampled()[0].hazards]).toEqual(['reading', undefined]);
+  await pass(700);
+  expect([searched.length, states()[0]]).toEqual([4, 'known']);
 });
 
 test('goes on once the signal is back, and tells until then what is not searched', async () => {

@@ -14,7 +14,7 @@ import type { DangerChecks, EditorContext } from '../rooms.ts';
 import { type FoundDanger, searchLeg } from './leg-search.ts';
 
 export interface DangerSource {
-  /** Null while no bulletin of the day has been read, or none holds. */
+  /** Null while it is not known who rates the ground. */
   inputsAlong(lon: ArrayLike<number>, lat: ArrayLike<number>): RegionsAround | null;
   /** Another text when the ground around is rated otherwise, as in the other half of the day. */
   issueKey(lon: ArrayLike<number>, lat: ArrayLike<number>): string;
@@ -25,7 +25,7 @@ export interface DangerSource {
  * How far the danger of a leg is known, or why it is not: the bulletin or heights could not be read, the search has
  * failed, all of which are tried again; or the leg is out of its reach.
  */
-export type LegDanger = 'known' | 'unrated' | 'reading' | Unsearched;
+export type LegDanger = 'known' | 'reading' | Unsearched;
 export type Unsearched = 'bulletin' | 'ground' | 'search' | 'reach';
 
 const SETTLED_MS = 600;
@@ -64,14 +64,12 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
   }
 
   function dangerOf(key: string): LegDanger {
-    const bulletin = source.bulletinState();
-    if (bulletin === 'none') return 'unrated';
     const found = kept.get(key);
     if (found) return found.isWhole ? 'known' : 'ground';
     if (found === null) return 'reach';
     if (failed.has(key)) return 'search';
     if (!rooms.legs.isTourHere()) return 'ground';
-    if (bulletin === 'unread') return 'bulletin';
+    if (source.bulletinState() === 'unread') return 'bulletin';
     return isSilent ? 'search' : 'reading';
   }
 
@@ -152,8 +150,8 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
   }
 
   async function searchAll(isWanted: () => boolean): Promise<void> {
-    // Its coming begins the search.
-    if (source.bulletinState() !== 'held') return;
+    // The bulletin's coming begins the search. There are cliffs and steep slopes on a day without one, too.
+    if (!['held', 'none'].includes(source.bulletinState())) return;
     const rests = createRests(runtime);
     for (const leg of lines().filter(isLeft)) {
       if (rests.isDue()) await rests.pause();

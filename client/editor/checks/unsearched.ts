@@ -35,7 +35,7 @@ export function dangerKnown(
   const all = legs.flatMap(({ danger }) => danger ?? []);
   if (all.includes('reading')) return 'reading';
   if (all.some(isUnsearched)) return 'unread';
-  return all.includes('known') ? 'known' : all[0] && 'unrated';
+  return all[0] && 'known';
 }
 
 export const isPartUnrated = ({ hazards }: Pick<SampledRoute, 'hazards'>): boolean =>

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import { gridFeatures } from '../../avalanche/route/features.ts';
+import { routeHazards } from '../../avalanche/route/hazards.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { createHazardSource } from './hazard-source.ts';
@@ -94,6 +96,23 @@ test('gives each region along a line what it is rated with, in the half of the d
   bulletin.showHalf('afternoon');
   expect(levels(source.inputsAlong(LON, LAT)?.rows)[0]).toBe(3);
   expect(source.issueKey(LON, LAT)).not.toBe(key);
+});
+
+test('slopes are searched on a day without a bulletin too: cliffs are there, and nobody rates them', async () => {
+  const { source, bulletin, runtime } = openSource({ 'avalanche/regions_v1.json': OUTLINES });
+  bulletin.days.refreshDay();
+  await runtime.advance(0);
+  expect(source.bulletinState()).toBe('none');
+  const regions = { ...source.inputsAlong(LON, LAT)!, rect: [0, 0, 600, 50] as const };
+  // A slope of 35° to the east, with a step of 100 m in it.
+  const H = Float32Array.from(
+    { length: 300 },
+    (_, k) => 3000 - 7 * (k % 60) - (k % 60 > 7 ? 100 : 0),
+  );
+  const grid = { w: 60, h: 5, dx: 10, dz: 10, x0: 0, z0: 0, H, res: '10 m' } as const;
+  const job = { xs: Float64Array.of(40), zs: Float64Array.of(20), regions };
+  const { on, below } = routeHazards(grid, gridFeatures(grid), job);
+  expect([on[0], below[0] > 100]).toEqual([Number.NaN, true]);
 });
 
 test('tours are searched anew when a service answers at last, and for no file that rates the same', async () => {

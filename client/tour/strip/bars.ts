@@ -187,7 +187,7 @@ export function stripBars(
   snapshot: PisteTempSnapshot | null,
 ): StripBar[] {
   const sun = options.temp ? [sunBar(line, sunlight, snapshot)] : [];
-  const isRated = line.legs.some(({ avy, danger }) => avy || (danger && danger !== 'unrated'));
+  const isRated = line.legs.some(({ avy, danger }) => avy || danger);
   const danger = isRated ? [dangerBar(line, options)] : [];
   const bars = [landBar(line, options), aspectBar(line), ...sun, ...danger];
   return isAllRidden(line) ? bars.map((bar) => ({ ...bar, note: () => '' })) : bars;

@@ -126,7 +126,6 @@ test('danger that is not known leaves its bar open, section by section', () => {
     ],
     'slope risk: not searched',
   ]);
-  expect(stripBars(lineOf({ danger: 'unrated' }), {}, sunlight, null)).toHaveLength(2);
 });
 
 test('where nobody rates the ground its bar is open too, and tells of cliffs all the same', () => {

@@ -55,7 +55,7 @@ export function slopeRisk(
   let why = t(on ? 'rated in part' : 'not rated here');
   if (danger === 'reading') why = t('reading …');
   else if (isRough && !isPartUnrated) why = t('searched roughly');
-  else if (!isRead && danger !== 'unrated') why = t(read ? 'searched in part' : 'not searched');
+  else if (!isRead) why = t(read ? 'searched in part' : 'not searched');
   if (!worst) return { worst, text: '', lack: why, inFull: why, where, half };
   const risk = t(worst.label) + star;
   const isWorst = worst === AVY_CLASSES.at(-1);

@@ -169,10 +169,9 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   expect(told(high, 'unread')).toEqual(['high', 'high · searched in part']);
   const none = alike('not rated here');
   expect([
-    told({ ...low, on: null }, 'unrated'),
     told({ ...low, on: null }, 'known', { isPartUnrated }),
     told({ ...low, on: null }, 'known', { isPartUnrated, unsearched: ['Only coarse heights'] }),
-  ]).toEqual([none, none, none]);
+  ]).toEqual([none, none]);
 });
 
 test.each([
