@@ -6,9 +6,8 @@ import type { PlaceRow } from '../../map/ports/places.ts';
 import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
-import type { HeightAt } from '../../route/terrain/made-up-tiles.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
-import { beside, cone, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteHits } from '../hand/route-hits.ts';
 import { startDrag } from '../hand/waypoint-drag.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
@@ -52,14 +51,12 @@ export function drawingEditor({
   huts = [],
   stops = [],
   roads = [],
-  heightAt = cone,
 }: {
   readonly feats?: readonly LineFeature[];
   readonly places?: readonly PlaceRow[];
   readonly huts?: readonly NamedPlace[];
   readonly stops?: readonly NamedPlace[];
   readonly roads?: readonly NearRoad[];
-  readonly heightAt?: HeightAt;
 } = {}) {
   const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
   const ignore = () => {};
@@ -75,7 +72,6 @@ export function drawingEditor({
     route: { ...route, bent: null } as unknown as RouteOnMap,
   };
   const editor = fakeEditor({
-    heightAt,
     rooms,
     host: {
       places: () => places,

@@ -1,9 +1,6 @@
 // Reads a piece of the paint over open ground: to its objectives, in climbs and descents as it was painted.
 import { t } from '../../core/language/i18n.ts';
-import { METRES_PER_DEGREE, metresPerLon } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { SPUR_RATIO } from '../../route/bends/spurs.ts';
-import { WP } from '../../route/bends/waypoint-rules.ts';
 import type { AttachedWaypoint } from '../../route/bends/waypoints-in-corridor.ts';
 import { nodeById } from '../../route/document/read.ts';
 import { metresApart, project } from '../../route/line/polyline.ts';
@@ -22,7 +19,6 @@ import { endPoint } from '../legs/leg-writer.ts';
 import type { LegRoom } from '../legs/legs.ts';
 import type { ChainWish } from '../legs/terrain-search.ts';
 import { meanRadius, type PaintPiece } from './claims.ts';
-import { cutSpur } from './cut-spur.ts';
 import {
   type InPaint,
   isDismissed,
@@ -40,8 +36,6 @@ const STROKE_CLIMB_M = 25;
 /** The route stands on an objective already: with its name on the node, and without. */
 const THERE = { named: 40, plain: 8 };
 const LEAST_CHAIN_M = 15;
-/** Nowhere so near does the ground rise by more above a top, or what a hand has painted for one. */
-const TOP = { aroundM: 60, riseM: 15 };
 
 export interface OpenGroundParts {
   readonly desk: LegDesk;
@@ -162,40 +156,10 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
         dir,
         via: via(waypoints, at, i),
       };
-      const turn = k > 0 && endPoint(desk)?.node;
       const hasGrown = await legs.addTerrain(desk, to, wish);
-      if (turn) cutSpur(desk, turn, (...spur) => isMeant(at, waypoints, ...spur));
       at = Math.max(at, i);
       if (hasGrown && place) reached(place);
     }
-  }
-
-  /**
-   * The paint turns at a sample, but a wide brush only says that the route turns somewhere there. It has to go to the
-   * very place where the paint comes back on itself too, for a circle, and up a top that nobody has named.
-   */
-  function isMeant(
-    i: number,
-    waypoints: readonly AttachedWaypoint[],
-    spur: readonly LonLat[],
-    lengthM: number,
-  ): boolean {
-    const [before, after] = [s[i] - lengthM, s[i] + lengthM];
-    if (lengthM > corridor.rad[i] || before < 0 || after > s[s.length - 1]) return true;
-    const [a, b] = [before, after].map((metres) => brush.points[s.findIndex((m) => m >= metres)]);
-    if (2 * lengthM >= SPUR_RATIO * metresApart(a, b)) return true;
-    if (waypoints.some(({ wp }) => project(spur, wp.to)!.d < WP.BEND_MIN_M)) return true;
-    const [turn, parting] = [spur[0], spur[spur.length - 1]];
-    const turnH = terrain.heightAt(...turn);
-    return turnH > terrain.heightAt(...parting) && !risesAround(turn, turnH);
-  }
-
-  function risesAround([lon, lat]: LonLat, h: number): boolean {
-    const [x, y] = [TOP.aroundM / metresPerLon(lat), TOP.aroundM / METRES_PER_DEGREE];
-    return Array.from({ length: 8 }, (_, k) => (k * Math.PI) / 4).some(
-      (turn) =>
-        terrain.heightAt(lon + x * Math.sin(turn), lat + y * Math.cos(turn)) > h + TOP.riseM,
-    );
   }
 
   /** One route for the whole stretch, where it goes the way that was painted. */

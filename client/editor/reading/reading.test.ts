@@ -19,7 +19,6 @@ import type { Mode, TourDocument, TourWaypoint } from '../../route/document/type
 import { validate } from '../../route/document/validate.ts';
 import { metresAlong } from '../../route/line/distance.ts';
 import { lonsAndLats, metresApart, project } from '../../route/line/polyline.ts';
-import type { HeightAt } from '../../route/terrain/made-up-tiles.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
@@ -27,7 +26,7 @@ import { legsThrough, runsThrough } from '../hand/touched-legs.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 import type { EditorRooms } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
-import { drawingEditor, mapped, type Place, placeOf } from './fake-drawing.ts';
+import { drawingEditor, mapped, type Place } from './fake-drawing.ts';
 import { createReading } from './reading.ts';
 
 const peak: PlaceRow = {
@@ -628,29 +627,6 @@ test.each<[string, LineFeature, LonLat[], LonLat]>([
   const { reading, state } = openEditor([line], [], [named('bus', beside(-2500, 10))]);
   await reading.paintDone(paint, 400);
   expect(metresApart(pointsAlong(legs(state.doc)).at(-1)!, end)).toBeLessThan(2);
-});
-
-/** A steep-sided gully, or a ridge, that leads `southM` away from level ground. */
-const outOfLevel =
-  (riseM: (southM: number) => number): HeightAt =>
-  (...at) => {
-    const [north, east] = placeOf(at);
-    const rise = north < 0 ? riseM(-north) : 0;
-    const sides = 1.2 * Math.max(0, Math.abs(east) - 40);
-    return 2500 + Math.sign(rise) * Math.max(0, Math.abs(rise) - sides);
-  };
-
-test.each<[string, (southM: number) => number, number, boolean]>([
-  ['over a gully does not go down it and back', (south) => -0.4 * south, 300, false],
-  ['down a gully and back goes there', (south) => -0.4 * south, 150, true],
-  ['over a ridge does not climb along it and back', (south) => 0.4 * south, 300, false],
-  ['over a nameless top goes there', (south) => (south < 280 ? 0.4 * south : 0), 300, true],
-])('a route that is painted %s', async (_, riseM, sideM, isThere) => {
-  const { reading, state } = drawingEditor({ heightAt: outOfLevel(riseM) });
-  const turn = beside(-260);
-  await reading.paintDone([beside(0, -sideM), turn, beside(0, sideM)], 200);
-  expect(missedM(state.doc, turn) < 20).toBe(isThere);
-  expect(missedM(state.doc, turn)).toBeLessThan(200);
 });
 
 test('paint goes on from where the end was dragged to, and no longer to where it was', async () => {

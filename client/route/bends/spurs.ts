@@ -4,7 +4,7 @@ import { distM, metresAlong, nearestOnSegment } from '../line/distance.ts';
 import { WP } from './waypoint-rules.ts';
 
 /** A way this many times as long as straight across turns back on itself. */
-export const SPUR_RATIO = Math.PI / 2;
+const SPUR_RATIO = Math.PI / 2;
 
 /** `radius` is the tube's that the line runs in; the point `kept` is never cut off. */
 export function despur(points: readonly LonLat[], radius: number, kept = -1): readonly LonLat[] {
