@@ -339,7 +339,7 @@ test.each([
   const hazards = found as unknown as RouteHazards;
   const way = [{ mode: 'skin', s: Float64Array.of(0, 100), hazards } as const];
   const warning = (of: string) => ({
-    text: `No bulletin and no estimate for ${of}: the avalanche danger there is not known.`,
+    text: `For ${of} there is no bulletin: the avalanche danger there is not known.`,
     isWarning: true,
   });
   expect(terrainFacts(way)).toEqual([warning(where)]);

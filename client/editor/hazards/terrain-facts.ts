@@ -83,7 +83,7 @@ export function terrainFacts(
     const isRated = hasLevels || searched.some(({ hazards }) => hazards?.on.some(Number.isFinite));
     const where = t(isRated ? 'part of the route' : 'the whole route');
     warnings.push(
-      t('No bulletin and no estimate for {where}: the avalanche danger there is not known.', {
+      t('For {where} there is no bulletin: the avalanche danger there is not known.', {
         where,
       }),
     );

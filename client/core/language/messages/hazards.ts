@@ -147,11 +147,11 @@ export const hazards: Rows = {
     'una parte dell’itinerario',
     'parte de la ruta',
   ],
-  'No bulletin and no estimate for {where}: the avalanche danger there is not known.': [
-    'Weder Bulletin noch Schätzung für {where}: Die Lawinengefahr ist dort nicht bekannt.',
-    'Ni bulletin ni estimation pour {where} : le danger d’avalanche n’y est pas connu.',
-    'Né bollettino né stima per {where}: lì il pericolo di valanghe non è noto.',
-    'Ni boletín ni estimación para {where}: allí no se conoce el peligro de aludes.',
+  'For {where} there is no bulletin: the avalanche danger there is not known.': [
+    'Für {where} gibt es kein Bulletin: Die Lawinengefahr ist dort nicht bekannt.',
+    'Pour {where}, il n’y a pas de bulletin : le danger d’avalanche n’y est pas connu.',
+    'Per {where} non c’è alcun bollettino: lì il pericolo di valanghe non è noto.',
+    'Para {where} no hay boletín: allí no se conoce el peligro de aludes.',
   ],
   'ground not known': [
     'Gelände nicht bekannt',
