@@ -163,13 +163,10 @@ test.each(['pistes/alps', 'pistes/pyrenees', 'tours/alps', 'tours/pyrenees', 'ro
 );
 
 test('a line lies in every square that it touches', async () => {
-  const atOnce = { isDue: () => false, pause: async () => {} };
-  const tiles = await Promise.all(
-    overlay(`${OVERLAYS}/pistes/alps`).map(async ({ key, tile }) => ({
-      box: tileBox(key) as GeoBox,
-      lines: await decodePistes(tile, atOnce),
-    })),
-  );
+  const tiles = overlay(`${OVERLAYS}/pistes/alps`).map(({ key, tile }) => ({
+    box: tileBox(key) as GeoBox,
+    lines: decodePistes(tile),
+  }));
   const ids = (lines: readonly { id: string }[]) => lines.map(({ id }) => id).sort();
   const all = [
     ...new Map(tiles.flatMap(({ lines }) => lines).map((line) => [line.id, line])).values(),

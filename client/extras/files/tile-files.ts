@@ -61,7 +61,7 @@ export interface TileFilesOptions<Tile> {
   readonly root: string;
   readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
   readonly read: typeof fetchVec;
-  decode(json: unknown, key: string, index: TileIndex): Tile | Promise<Tile>;
+  decode(json: unknown, key: string, index: TileIndex): Tile;
 }
 
 /** Whoever draws the files. */
@@ -265,7 +265,7 @@ export class TileFiles<Tile> {
         alive: () => range === this.#range && this.#isWanted(key),
       });
       if (range === this.#range) {
-        range.tiles.set(key, await decode(json, key, index));
+        range.tiles.set(key, decode(json, key, index));
         this.#makeRoom(range, key);
       }
       this.#waitMs = FIRST_WAIT_MS;

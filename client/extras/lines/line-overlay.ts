@@ -129,11 +129,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   // What each kind of lines says of itself.
 
   /** A tile's JSON as it came. Each line needs an id of its own and two points. */
-  abstract decodeTile(
-    json: unknown,
-    key: string,
-    index: TileIndex,
-  ): readonly Line[] | Promise<readonly Line[]>;
+  abstract decodeTile(json: unknown, key: string, index: TileIndex): readonly Line[];
   abstract styleOf(line: Line): LineStyle;
   /** What kind of thing the line is, in the reader's language. */
   abstract labelOf(line: Line): string;

@@ -1,5 +1,4 @@
 // Tiles of pistes, lifts and tours.
-import type { Rests } from '../../core/yield-tick.ts';
 import { decodeLine, roomFor } from '../../geo/overlay-tiles.ts';
 import type { LineFeature, TourFeature } from './line-feature.ts';
 
@@ -49,26 +48,13 @@ function featureOf(
   };
 }
 
-export async function decodePistes(
-  { ar, runs = [], lifts = [] }: LineTile,
-  { isDue, pause }: Rests,
-): Promise<LineFeature[]> {
-  await pause(); // reading the file has held the page up already
+export function decodePistes({ ar, runs = [], lifts = [] }: LineTile): LineFeature[] {
   let points = 0;
   for (const { line = [] } of [...runs, ...lifts]) points += line.length >> 1;
   const takeRoom = roomFor(points);
-  const features: LineFeature[] = [];
-  for (const [type, records] of [
-    ['run', runs],
-    ['lift', lifts],
-  ] as const) {
-    for (const record of records) {
-      const feature = featureOf(type, record, ar, takeRoom);
-      if (feature) features.push(feature);
-      if (isDue()) await pause();
-    }
-  }
-  return features;
+  const featuresOf = (type: LineFeature['type'], records: readonly LineRecord[]) =>
+    records.flatMap((record) => featureOf(type, record, ar, takeRoom) ?? []);
+  return [...featuresOf('run', runs), ...featuresOf('lift', lifts)];
 }
 
 export function decodeTour(record: TourRecord): TourFeature | null {

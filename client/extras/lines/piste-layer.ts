@@ -2,7 +2,6 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { IsLate } from '../../core/slices.ts';
-import { createRests } from '../../core/yield-tick.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
 import { groundStations, type LiftPiece, starOn } from '../lifts/ground-stations.ts';
@@ -83,10 +82,8 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     return this.#pass?.featureStatus(line) ?? null;
   }
 
-  override decodeTile(json: unknown): Promise<readonly LineFeature[]> {
-    const { clock } = this.api;
-    const pause = () => new Promise<void>((next) => clock.after(0, next));
-    return decodePistes(json as LineTile, createRests(clock, pause));
+  override decodeTile(json: unknown): readonly LineFeature[] {
+    return decodePistes(json as LineTile);
   }
 
   override select(lines: readonly LineFeature[]): readonly LineFeature[] {
