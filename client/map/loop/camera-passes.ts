@@ -37,8 +37,7 @@ export function createCameraPasses(
     scheduleCameraLOD() {
       // A flight to a pose plans its own passes.
       if (ctx.fly && !ctx.fly.arc) return;
-      // Between the frames of a slow device, a far view's plan takes longer: given up each time, none would end.
-      if (ctx.isPlanning || runtime.ticksMs() - ctx.lodLast <= EVERY_MS) {
+      if (runtime.ticksMs() - ctx.lodLast <= EVERY_MS) {
         ctx.lodTimer = passLater();
         return;
       }
