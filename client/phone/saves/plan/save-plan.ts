@@ -2,7 +2,6 @@
 // drawn circle. Reads only the indexes that list them, and downloads nothing.
 import { isRecord } from '../../../core/foreign-json.ts';
 import { type PublishedFile, publishedAs } from '../../../core/published.ts';
-import { yieldTick } from '../../../core/yield-tick.ts';
 import { TileList } from '../../../ground/cells/tile-list.ts';
 import type { TourLines } from '../../../route/document/route-lines.ts';
 import type { PlanEntry, PlanRoots } from '../../records.ts';
@@ -107,9 +106,7 @@ async function planPart<Answer>(
   const notes: string[] = [];
   async function read(url: string, label?: string, parse?: Parse): Promise<unknown> {
     try {
-      const file = await reader.fetchJSON(url, parse);
-      await yieldTick(); // all kinds go on at once where their indexes are at hand
-      return file;
+      return await reader.fetchJSON(url, parse);
     } catch (error) {
       if (label) notes.push(`${label}: ${error instanceof Error ? error.message : error}`);
       return null;
