@@ -147,7 +147,7 @@ export function errorText(error: unknown, instead: string): string {
 }
 
 /** For a word that English uses in several senses: the key tells the one that is meant, as in "Off (a switch)". */
-export const sense = (key: string): string => t(key).replace(/ \([^)]*\)$/, '');
+export const sense: Translate = (key, args) => t(key, args).replace(/ \([^)]*\)$/, '');
 
 /** French sets a blank before the colon. */
 export const labelled = (label: string, value = ''): string =>

@@ -1,6 +1,6 @@
 // What others say of a ski area: its resort, of what is open, and the ski passes, of what they cover.
 import { h, outsideLink } from '../../core/dom.ts';
-import { locale, number, t } from '../../core/language/i18n.ts';
+import { locale, number, sense, t } from '../../core/language/i18n.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { isWebAddress } from '../../core/source-links.ts';
@@ -20,10 +20,13 @@ export interface ReportsApi {
 }
 
 /** Of what the resort tells the state of. Its counts come unchecked. */
-export function openWords(count: Partial<OpenCount> | undefined): string {
+export function openWords(
+  words: `{n} / {total} open (${'lifts' | 'pistes'})`,
+  count: Partial<OpenCount> | undefined,
+): string {
   const { open = 0, total = 0, unknown = 0 } = count ?? {};
   const told = total - unknown;
-  return told > 0 ? t('{n} / {total} open', { n: number(open), total: number(told) }) : '';
+  return told > 0 ? sense(words, { n: number(open), total: number(told) }) : '';
 }
 
 function resortBlock(resort: ResortSummary, hasMore: boolean, nowMs: number): HTMLElement {
@@ -34,8 +37,8 @@ function resortBlock(resort: ResortSummary, hasMore: boolean, nowMs: number): HT
     ...(hasMore ? [t('the resort feed may cover more than this area')] : []),
   ];
   const isOpen = said([
-    [t('Lifts'), openWords(counts?.lifts)],
-    [t('Pistes'), openWords(counts?.pistes)],
+    [t('Lifts'), openWords('{n} / {total} open (lifts)', counts?.lifts)],
+    [t('Pistes'), openWords('{n} / {total} open (pistes)', counts?.pistes)],
   ]);
   return h(
     'div',

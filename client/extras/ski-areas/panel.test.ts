@@ -187,7 +187,7 @@ test.each([
   [{ open: 0, total: 5, unknown: 5 }, ''],
   [{ open: 1, total: 5 }, '1 / 5 open'],
 ])('lifts of which a resort says nothing do not count as closed: %j', (count, words) => {
-  expect(openWords(count)).toBe(words);
+  expect(openWords('{n} / {total} open (lifts)', count)).toBe(words);
 });
 
 test('passes are listed from what covers all to what covers a part', () => {

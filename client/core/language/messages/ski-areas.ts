@@ -20,11 +20,17 @@ export const skiAreas: Rows = {
     'Dati non aggiornati: non compaiono sulla mappa.',
     'Datos desfasados: no se muestran en el mapa.',
   ],
-  '{n} / {total} open': [
+  '{n} / {total} open (lifts)': [
     '{n} / {total} offen',
     '{n} / {total} ouvertes',
-    'apertura: {n} / {total}',
-    'apertura: {n} / {total}',
+    'aperti: {n} / {total}',
+    'abiertos: {n} / {total}',
+  ],
+  '{n} / {total} open (pistes)': [
+    '{n} / {total} offen',
+    '{n} / {total} ouvertes',
+    'aperte: {n} / {total}',
+    'abiertas: {n} / {total}',
   ],
   'the resort feed may cover more than this area': [
     'kann mehr als dieses Gebiet umfassen',
