@@ -1,6 +1,6 @@
 import { answering, expect, test } from '../harness.ts';
 
-test('a link to a ski area opens its panel over the area, and no greeting covers it', async ({
+test('a link to a ski area opens its panel over the area, and neither a greeting nor a phone’s sheet stays in the way', async ({
   site,
 }) => {
   const page = await site('?area=stubaier-gletscher', {
@@ -20,4 +20,9 @@ test('a link to a ski area opens its panel over the area, and no greeting covers
     });
   await expect.poll(lookPoint, { timeout: 100_000, interval: 1000 }).toBe('11.12,46.99');
   expect(await page.locator('#units').isVisible()).toBe(false);
+
+  // There the panel would lie over what the map flies to.
+  await page.setViewportSize({ width: 390, height: 700 });
+  await page.getByRole('button', { name: 'Fly to the ski area' }).click();
+  await expect.poll(() => panel.count()).toBe(0);
 });

@@ -91,7 +91,12 @@ export function createSkiAreaHost(
     stationName,
     openStation: (s) => neighbours.stations.openStation({ s, i: -1 }),
 
-    fly: areas.flyToArea,
+    fly(area) {
+      // There the panel lies over most of the map.
+      if (mqPhone.matches) ctx.closeSheet('sheetSkiArea');
+      else panelRoom.open(sheet);
+      areas.flyToArea(area);
+    },
     pistesOn: () => neighbours.mapOv.isOn('pistes'),
     showPistes() {
       map.focusLayer('pistes');
