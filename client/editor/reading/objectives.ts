@@ -28,8 +28,8 @@ export interface InPaint {
 
 export const placeAt = ({ lon, lat }: Objective): LonLat => [lon, lat];
 
-/** Brush radii that a hand wavers: paint that turns back farther away was meant to go there. */
-export const WAVER = 3;
+/** Brush radii that a hand wavers: paint that turns back farther away comes by once more. */
+const WAVER = 3;
 
 /** For each time that the paint comes by a place, from `i0` to `i1`, its nearest sample under the brush. */
 export function samplesNear(

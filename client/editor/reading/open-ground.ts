@@ -27,7 +27,6 @@ import {
   placeAt,
   samplesNear,
   type TourObjective,
-  WAVER,
 } from './objectives.ts';
 import type { RoutingBrush } from './routing-brush.ts';
 
@@ -193,11 +192,12 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
     desk.alive();
     const { legs: cuts } = cutRouted(chain.coords, points, terrain.heightAt);
     if (deliberate && !isSameModeRoute(cuts, intent)) return false;
-    // Where the paint comes back to itself, the short cut would leave out a whole lap.
+    // Where the paint comes back to itself, a short cut would leave out a whole lap. Who travels along the paint comes
+    // under the brush at each turn.
     let rest = chain.coords;
     for (const { i } of stops.slice(0, -1)) {
       const turn = project(rest, brush.points[from + i])!;
-      if (turn.d > WAVER * corridor.rad[from + i]) return false;
+      if (turn.d > corridor.rad[from + i]) return false;
       rest = rest.slice(turn.i);
     }
     return legs.addTerrain(desk, target, {

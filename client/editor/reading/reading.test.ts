@@ -151,6 +151,13 @@ test.each<[string, readonly (readonly [number, number])[], string[]]>([
   expect(tops).toHaveLength(turns.filter(([north, east]) => !north && !east).length);
 });
 
+test('a wide brush leaves out no descent between two climbs, though its strokes touch', async () => {
+  const { reading, state } = drawingEditor();
+  const low = beside(-1000, 1000);
+  await reading.paintDone([beside(-3000), beside(-700), low, beside(-300, 300)], 400);
+  expect(missedM(state.doc, low)).toBeLessThan(400);
+});
+
 test.each([
   {
     what: 'only bends where the tour has ridden it up already',
