@@ -1,8 +1,9 @@
 // What the panel says of one leg. Pure.
 import { number, t } from '../../core/language/i18n.ts';
-import { fmtDist, fmtDuration, fmtH } from '../../core/language/measures.ts';
+import { fmtDist, fmtDuration } from '../../core/language/measures.ts';
 import { MODE_LABEL, type TourLeg } from '../../route/document/types.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
+import { legHeights } from '../../tour/view/tour-rows.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 
 /** Shares and degrees from which they are worth a word. */
@@ -53,7 +54,6 @@ export function legWords(
   const { mode, back } = leg.properties;
   const { up, down, coverage, length, switchbacks, steepTerrain } = stats;
   const isOnSlope = mode !== 'piste' && mode !== 'lift' && steepTerrain >= STEEP_DEG;
-  const climb = mode === 'lift' || up >= down ? up : -down;
   const detail = [
     back && t('there and back'),
     switchbacks > WINDING && t('switchbacks on {share}', { share: percent(switchbacks) }),
@@ -63,7 +63,10 @@ export function legWords(
   return {
     ...travelWords(leg, { stats }),
     detail: detail.filter(Boolean).join(' · '),
-    climb: fmtH(isGroundKnown(coverage) ? climb : Number.NaN, true),
+    // Its greater part first, however one travels.
+    climb: isGroundKnown(coverage)
+      ? legHeights({ kind: mode === 'lift' ? mode : 'walk', up, down })
+      : '–',
     length: [fmtDist(length), fmtDuration(seconds)].join(' · '),
   };
 }

@@ -26,8 +26,8 @@ test('a leg is told by how one travels, what it follows and what it takes', asyn
   await rooms.legs.addTerrain(rooms.legs.desk, beside(1500), { via: [SUMMIT] });
   const words = legs(state.doc).map((leg) => legWords(leg, rooms.legs.sample(leg), 3600));
   expect(words.map(({ label, climb }) => [label, climb[0]])).toEqual([
-    ['Skin up', '+'],
-    ['Ski down', '−'],
+    ['Skin up', '↑'],
+    ['Ski down', '↓'],
   ]);
   expect(words[0].detail).toMatch(/^switchbacks on \d+ % · terrain to 30°$/);
 
