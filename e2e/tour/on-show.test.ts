@@ -65,6 +65,9 @@ test('a tour on show lies whole on the free map, and its panel keeps its buttons
     return ink.getImageData(0, 0, 1, 1).data[3];
   });
   expect(printed).toBe(255);
+  // Its snow and danger hold for one day.
+  await page.emulateMedia({ media: 'print' });
+  expect(await page.locator('#datePill').isVisible()).toBe(true);
 });
 
 test('a track from a file lies whole between the menu and its profile', async ({ site }) => {
