@@ -13,8 +13,6 @@ export function yieldTick(): Promise<void> {
 /** A part of the work is noticed late, and a slice should stay under 5 ms all the same. */
 export const SLICE_MS = 3;
 
-export type Rests = ReturnType<typeof createRests>;
-
 /** For long work that asks wherever it may rest whether a pause is due. */
 export function createRests(
   { ticksMs }: { ticksMs(): number },

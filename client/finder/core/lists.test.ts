@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import { fakeRuntime } from '../../core/fake-runtime.ts';
-import { createRests } from '../../core/yield-tick.ts';
 import { aspectScore, petalWeights } from './aspects.ts';
 import { bandShare, filterGraph } from './filters.ts';
 import type { AspectStates, FinderFilter } from './finder-filter.ts';
@@ -272,7 +270,7 @@ test('small texts and shares', () => {
   expect(isTerrainGrade(tour!)).toBe(true);
 });
 
-test('the places of tours, the most visited first', async () => {
+test('the places of tours, the most visited first', () => {
   const at = { hut: 5, hut_n: 'Hütte' };
   const list = tours(
     { ...at, dest: 1, dest_n: 'B' },
@@ -280,7 +278,7 @@ test('the places of tours, the most visited first', async () => {
     { dest: 3, via: [5] }, // passes that hut too
     { ...at, dest: 4, dest_n: 'C', shape: 'multi_day' }, // listed on demand only
   );
-  const places = await placeIndex(list, createRests(fakeRuntime()));
+  const places = placeIndex(list);
   expect(places.map(({ kind, id, folded, n }) => [kind, id, folded, n])).toEqual([
     ['hut', 5, 'hutte', 3],
     ['dest', 2, 'a', 1],

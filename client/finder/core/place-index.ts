@@ -1,6 +1,5 @@
 // The places that tours start from, pass or lead to, for the finder's search. Pure.
 import { normalizeSearchText } from '../../core/search-text.ts';
-import type { Rests } from '../../core/yield-tick.ts';
 import { placesOf } from './filters.ts';
 import type { FinderPlace, PlaceKind } from './finder-filter.ts';
 import type { FinderTour, TourId } from './finder-tour.ts';
@@ -29,11 +28,8 @@ interface CountedPlace extends IndexedPlace {
   n: number;
 }
 
-/** The most visited first. A whole range has tens of thousands, so the page lives on between them. */
-export async function placeIndex(
-  tours: readonly FinderTour[],
-  rests: Rests,
-): Promise<readonly IndexedPlace[]> {
+/** The most visited first. */
+export function placeIndex(tours: readonly FinderTour[]): readonly IndexedPlace[] {
   const listed = tours.filter((tour) => !isHiddenTraverse(tour));
   const known: Readonly<Record<PlaceKind, Map<TourId, CountedPlace>>> = {
     area: new Map(),
@@ -44,7 +40,6 @@ export async function placeIndex(
   /** Those with a name. */
   const places: CountedPlace[] = [];
   for (const tour of listed) {
-    if (rests.isDue()) await rests.pause();
     for (const kind of KINDS) {
       const id = tour[kind];
       if (!id) continue;
@@ -63,12 +58,10 @@ export async function placeIndex(
   }
   // Tours also pass huts, and start and end there.
   for (const tour of listed) {
-    if (rests.isDue()) await rests.pause();
     for (const id of new Set(placesOf(tour, 'hut'))) {
       const hut = id && known.hut.get(id);
       if (hut) hut.n++;
     }
   }
-  if (rests.isDue()) await rests.pause();
   return places.sort((a, b) => b.n - a.n || Number(a.name > b.name) - Number(a.name < b.name));
 }

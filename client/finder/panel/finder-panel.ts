@@ -5,7 +5,6 @@ import { t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
-import { createRests } from '../../core/yield-tick.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -83,7 +82,7 @@ function build(parts: FinderParts) {
   let isOutdated = false;
   /** How it was when it closed. */
   let left: { readonly isDetail: boolean; readonly scrolledPx: readonly number[] } | null = null;
-  /** Null while they are looked for. */
+  /** Those of the tours in `placesOf`: made once somebody looks for one. */
   let places: readonly IndexedPlace[] | null = null;
   let placesOf: unknown = null;
   let isRefreshDue = false;
@@ -235,11 +234,7 @@ function build(parts: FinderParts) {
     const { loaded } = tours;
     if (loaded && placesOf !== loaded) {
       placesOf = loaded;
-      void placeIndex(loaded, createRests(runtime)).then((found) => {
-        if (placesOf !== loaded) return;
-        places = found;
-        popover.refreshed();
-      });
+      places = placeIndex(loaded);
     }
     return places;
   }

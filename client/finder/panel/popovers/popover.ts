@@ -21,7 +21,7 @@ export interface PopoverContext extends Filters {
   /** Null before they are loaded. */
   tours(): readonly FinderTour[] | null;
   found(): Found;
-  /** Null until they are known, when the popover hears of it. */
+  /** Null before the tours are loaded. */
   places(): readonly IndexedPlace[] | null;
   readonly place: FinderPlace | null;
   pickPlace(place: FinderPlace): void;

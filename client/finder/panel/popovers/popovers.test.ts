@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import { fakeRuntime } from '../../../core/fake-runtime.ts';
-import { createRests } from '../../../core/yield-tick.ts';
 import { placeIndex } from '../../core/place-index.ts';
 import { parseTable } from '../../core/tables.ts';
 import { type KnownDay, NO_DAY } from '../known-day.ts';
@@ -19,12 +17,12 @@ test('the heights to choose from are those of the tours', () => {
   expect(axisOf([{}])).toEqual({ min: 1000, max: 3500 });
 });
 
-test('a place is found by parts of its name, however they are written', async () => {
+test('a place is found by parts of its name, however they are written', () => {
   const tours = parseTable({
     fields: ['id', 'hut', 'hut_n', 'dest', 'dest_n'],
     items: Array.from({ length: 20 }, (_, i) => [i, 'h1', 'Dresdner Hütte', `d${i}`, `Kogel ${i}`]),
   });
-  const places = await placeIndex(tours, createRests(fakeRuntime()));
+  const places = placeIndex(tours);
   const named = (text: string) => findPlaces(places, text).map(({ name }) => name);
   expect(named('huett dresd')).toEqual(['Dresdner Hütte']);
   expect(named('hut dresdn x')).toEqual([]);
