@@ -11,17 +11,18 @@ const NOBODY = { daily: {}, regions: indexRegions({ features: [] }), period: 'mo
 export type BulletinSource = Pick<ShownBulletin, 'issue' | 'standing' | 'listen'>;
 
 export function dangerSource({ issue, standing }: BulletinSource): DangerSource {
+  const inForce = () => issue() ?? (standing() === 'none' ? NOBODY : null);
   return {
     bulletinState: standing,
 
     issueKey(lon, lat) {
-      const held = issue();
+      const held = inForce();
       return held ? issueKey(held, lon, lat) : '';
     },
 
     inputsAlong(lon, lat) {
-      const inForce = issue() ?? (standing() === 'none' ? NOBODY : null);
-      return inForce && regionsAround(inForce, lon, lat);
+      const held = inForce();
+      return held && regionsAround(held, lon, lat);
     },
   };
 }

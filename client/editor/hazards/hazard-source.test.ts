@@ -100,9 +100,12 @@ test('gives each region along a line what it is rated with, in the half of the d
 
 test('slopes are searched on a day without a bulletin too: cliffs are there, and nobody rates them', async () => {
   const { source, bulletin, runtime } = openSource({ 'avalanche/regions_v1.json': OUTLINES });
+  const unreadKey = source.issueKey(LON, LAT);
   bulletin.days.refreshDay();
   await runtime.advance(0);
   expect(source.bulletinState()).toBe('none');
+  // What is found then says nothing of a day whose bulletin is still to be read.
+  expect(source.issueKey(LON, LAT)).not.toBe(unreadKey);
   const regions = { ...source.inputsAlong(LON, LAT)!, rect: [0, 0, 600, 50] as const };
   // A slope of 35° to the east, with a step of 100 m in it.
   const H = Float32Array.from(

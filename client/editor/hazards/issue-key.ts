@@ -10,7 +10,7 @@ const known = new WeakMap<AvalancheDayFile, Record<Period, WeakMap<object, strin
 
 /** Of what the ground around a line is rated with, in the shown half of the day. */
 export function issueKey(
-  issue: IssueInForce,
+  issue: Pick<IssueInForce, 'daily' | 'regions' | 'period'>,
   lon: ArrayLike<number>,
   lat: ArrayLike<number>,
 ): string {
