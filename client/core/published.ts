@@ -95,7 +95,9 @@ export const PUBLISHED: readonly Row[] = [
   ['places/overlays/tourgraph/{network}/{index|rules|search|finder}.json', 'changes', 'anew'],
   // A tour's page names its connections by number, and may be newer than the tiles on a phone. So whoever publishes the
   // network must never give a connection's number to another one, or tours are drawn along other ways than their own.
-  ['places/overlays/tourgraph/{network}/{conn|unsorted|hazards}/{...}.json', 'changes', 'once'],
+  ['places/overlays/tourgraph/{network}/{conn|unsorted}/{...}.json', 'changes', 'once'],
+  // Few, and a danger that has become known since must not be missing on the way.
+  ['places/overlays/tourgraph/{network}/hazards/{...}.json', 'changes', 'anew'],
 
   ...Object.values(ASKED),
   ['places/{...}.json', 'changes', 'no'],

@@ -40,8 +40,9 @@ export async function fetchFiles(
         return;
       }
       progress.skipped++;
-      // What changes and has been taken down stays as it last was.
-      if (!file.mut || !file.held) return record.addMissing(file.url);
+      // What changes and has been taken down stays as it last was, and a day's bulletin may yet be published.
+      const isOpen = file.mut && (file.held || file.kind === 'avalanche');
+      if (!isOpen) return record.addMissing(file.url);
     } catch (error) {
       const isFull = error instanceof StorageError;
       if (isFull) end = 'full';

@@ -121,6 +121,26 @@ test('without a signal, files that nobody publishes are not taken for unread one
   await expect(statusOf('pages/1')).rejects.toThrow('Failed to fetch');
 });
 
+test('what was not published yet when a tour was kept is not denied on the way', async () => {
+  const site = fakeSite();
+  const { saves, store, around, pass, runtime } = await fakeSaves(site);
+  const [places, avalanche] = ['https://localhost/places', 'https://localhost/avalanche'];
+  around.roots = { ...around.roots, places, avalanche, avyDay: '2027-01-21' };
+  saves.keepTour(RIDGE, '', 'ridge.tour');
+  await pass();
+  const [hazards] = [...store.copies.index.tours.values()].flatMap(({ missing }) =>
+    missing.filter((url) => url.includes('/hazards/')),
+  );
+  site.set(new URL(hazards!).pathname, '{"features":[]}');
+  await runtime.advance(3 * HOUR_MS);
+  saves.online();
+  await pass(5000);
+  around.isOnline = false;
+  expect((await store.fetch(hazards!)).status).toBe(200);
+  // Bulletins come in the evening before.
+  await expect(store.fetch(`${avalanche}/2027-01-21.json`)).rejects.toThrow('Failed to fetch');
+});
+
 test('a refresh is no use: what was opened last stays the last to go', async () => {
   const phone = await withRidge();
   await phone.runtime.advance(60_000);
