@@ -139,6 +139,15 @@ export class Lane {
       this.#runLocally(id, job);
       return;
     }
+    try {
+      this.#post(worker, id, job);
+    } catch (error) {
+      // A device may have no memory left for the copies. The page's own thread needs none.
+      this.#fail(`post failed: ${(error as Error).message}`);
+    }
+  }
+
+  #post(worker: RouteWorkerPort, id: number, job: LaneJob): void {
     const need: string[] = [];
     const fresh: [string, HeightCodes][] = [];
     const mirrored = new Map<string, CacheEntry<HeightCodes | true>>();
@@ -157,11 +166,7 @@ export class Lane {
     this.#mirror.apply(need, mirrored);
     const buffers = fresh.map(([, { buffer }]) => buffer as ArrayBuffer);
     const work = { op: job.op, job: job.job } as Work;
-    try {
-      worker.postMessage({ id, ...work, need, fresh } as RouteWorkerJob, buffers);
-    } catch (error) {
-      this.#fail(`post failed: ${(error as Error).message}`);
-    }
+    worker.postMessage({ id, ...work, need, fresh } as RouteWorkerJob, buffers);
   }
 
   #receive(reply: RouteWorkerReply): void {

@@ -106,22 +106,22 @@ test('a tile crosses once, and again when it was forgotten or read better', asyn
   expect(client.stats()).toMatchObject({ jobs: 4, viaWorker: 4, local: 0, spawns: 1, why: '' });
 });
 
-test('a search whose heights cannot be copied for want of memory fails, and the next one goes on', async () => {
-  const { spawn } = makeWorkers();
+test('where there is no memory to copy heights, the page searches itself, and its worker gives up its own', async () => {
+  const { ports, spawn } = makeWorkers();
   const client = createRouteClient(ROUTE_FINDER, { spawn });
-  const full = new RangeError('Array buffer allocation failed');
   const [id = ''] = cs;
   const tile = Object.assign(
     cellTile(id, () => 2000),
     {
       slice: () => {
-        throw full;
+        throw new RangeError('Array buffer allocation failed');
       },
     },
   );
   const lacking = { ...src, c: new Map(src.c).set(id, tile) };
-  await expect(client.route(job, lacking).promise).rejects.toBe(full);
-  expect(await client.route(job, src).promise).toHaveProperty('pts');
+  expect(await client.route(job, lacking).promise).toHaveProperty('pts');
+  expect(client.stats()).toMatchObject({ inFlight: 0, local: 1 });
+  expect(ports[0]!.terminate).toHaveBeenCalled();
 });
 
 test('avalanche checks have a worker of their own', async () => {
