@@ -604,6 +604,12 @@ test.each<[string, Parameters<typeof drawingEditor>[0], LonLat, string]>([
     beside(-2390, -40),
     'bus',
   ],
+  [
+    'to its stop, and not to the hut behind it',
+    { stops: [named('bus', beside(-2460, 10))], huts: [named('hut', beside(-2525, -20))] },
+    beside(-2460, 10),
+    'bus',
+  ],
   ['from the end of a piste', { feats: [HOME_RUN] }, CAR_PARK, 'start'],
 ])('a round tour comes home %s', async (_, world, at, kind) => {
   const { reading, state } = drawingEditor(world);

@@ -66,8 +66,5 @@ export function homeAt(
   begun: PaintedCorridor,
 ): InPaint | null {
   const place = startPlace(doc, begun, near);
-  if (!place) return null;
-  const last = paint.n - 1;
-  const i = samplesNear(paint, place, 0, last).at(-1) ?? 0;
-  return { place, i: paint.s[last] - paint.s[i] < tailM(paint.rad[last]) ? i : last };
+  return place ? { place, i: paint.n - 1 } : null;
 }
