@@ -73,11 +73,12 @@ export class NodeShapes extends MercLRU<Shape> {
     const { mayBeOffM } = node.mesh;
     const triangles = leanTriangles(addBorder(heightsOf(node), node, this.#shared), mayBeOffM);
     const buffer = this.peek(node.key)?.buffer ?? gl.createBuffer();
-    // They belong to whatever was drawn last.
-    const bound = gl.getParameter(gl.ELEMENT_ARRAY_BUFFER_BINDING) as WebGLBuffer | null;
+    // Triangles belong to whatever was drawn last.
+    const drawn = gl.getParameter(gl.VERTEX_ARRAY_BINDING) as WebGLVertexArrayObject | null;
+    gl.bindVertexArray(null);
     gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, buffer);
     gl.bufferData(gl.ELEMENT_ARRAY_BUFFER, triangles, gl.STATIC_DRAW);
-    gl.bindBuffer(gl.ELEMENT_ARRAY_BUFFER, bound);
+    gl.bindVertexArray(drawn);
     const shape: Shape = {
       buffer,
       count: triangles.length,
