@@ -12,20 +12,24 @@ export const isUnpublished = (status: number): boolean => [403, 404, 410].includ
 /** The phone takes no more: there is no sense in fetching more files. */
 export class StorageError extends FinalError {}
 
-/** Null for a file that is not published; rejects when it cannot be read or written. */
+/** A word where no file comes: a server that refuses one does not tell whether it is published. */
+type NoFile = 'absent' | 'refused';
+
+/** Rejects when the file cannot be read or written. */
 export async function download(
   env: Pick<SavesEnv, 'store' | 'files' | 'clock'>,
   { url, mut }: PlanEntry,
   job: Pick<DownloadJob, 'id' | 'cancelled'>,
-): Promise<ManifestRow | null> {
+): Promise<ManifestRow | NoFile> {
   const { store } = env;
   const init: RequestInit = { cache: mut ? 'no-cache' : 'default', credentials: 'omit' };
   const { answer, body } = await readPast(env, url, init);
   const hasNoPicture = /no-tile/i.test(answer.headers.get('x-ve-tile-info') ?? '');
-  if (isUnpublished(answer.status) || (answer.ok && hasNoPicture)) return null;
+  if (answer.status === 403) return 'refused';
+  if (isUnpublished(answer.status) || (answer.ok && hasNoPicture)) return 'absent';
   if (!answer.ok) throw new HttpError(answer.status);
 
-  if (job.cancelled) return null;
+  if (job.cancelled) return 'refused';
   const key = store.keyOf(url);
   const blob = blobPath(key);
   const put = () => env.files.replace(blob, body, () => store.index.refs.has(blob));

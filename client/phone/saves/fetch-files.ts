@@ -32,7 +32,7 @@ export async function fetchFiles(
     try {
       const row = await link.read(() => download(env, file, job), record.pause);
       progress.done++;
-      if (row) {
+      if (typeof row !== 'string') {
         record.add(row);
         progress.bytes += row[2];
         room -= row[2] - (file.held?.[2] ?? 0);
@@ -41,7 +41,7 @@ export async function fetchFiles(
       }
       progress.skipped++;
       // What changes and has been taken down stays as it last was, and a day's bulletin may yet be published.
-      const isOpen = file.mut && (file.held || file.kind === 'avalanche');
+      const isOpen = file.mut && (row === 'refused' || file.held || file.kind === 'avalanche');
       if (!isOpen) return record.addMissing(file.url);
     } catch (error) {
       const isFull = error instanceof StorageError;

@@ -109,8 +109,10 @@ test('a kept file that changes tells when the network last gave or confirmed it'
   expect(await read((await fakeSaves(site, disk.content)).store)).toEqual(confirmed);
 });
 
-test('without a signal, files that nobody publishes are not taken for unread ones', async () => {
-  const { saves, store, around, pass } = await fakeSaves();
+test('without a signal, files that nobody publishes are told from unread ones', async () => {
+  const site = fakeSite();
+  site.set('/places/overlays/tourgraph/pyrenees/rules.json', 403);
+  const { saves, store, around, pass } = await fakeSaves(site);
   around.roots = { ...around.roots, places: 'https://localhost/places' };
   saves.keepTour(tour('aneto', 'Aneto', 0.65), '', 'aneto.tour');
   await pass();
@@ -118,7 +120,9 @@ test('without a signal, files that nobody publishes are not taken for unread one
   const network = '/places/overlays/tourgraph/pyrenees';
   const statusOf = async (file: string) => (await store.fetch(`${network}/${file}.json`)).status;
   expect([await statusOf('finder'), await statusOf('hazards/10/513/359')]).toEqual([404, 404]);
-  await expect(statusOf('pages/1')).rejects.toThrow('Failed to fetch');
+  for (const unread of ['pages/1', 'rules']) {
+    await expect(statusOf(unread)).rejects.toThrow('Failed to fetch');
+  }
 });
 
 test('what was not published yet when a tour was kept is not denied on the way', async () => {
