@@ -45,10 +45,10 @@ export class NodeShapes extends MercLRU<Shape> {
     this.#shared = shared;
   }
 
-  /** Makes what nodes lack, the first of them first, in steps before a frame draws them. */
-  *make(gl: WebGL2RenderingContext, nodes: Iterable<MercNode>): Generator<void, void> {
-    for (const node of nodes) {
-      if (this.#isFit(this.peek(node.key), node)) continue;
+  /** Makes what nodes lack, in steps before a frame draws them. What others have is not to make room for it. */
+  *make(gl: WebGL2RenderingContext, nodes: readonly MercNode[]): Generator<void, void> {
+    const lacking = nodes.filter((node) => !this.#isFit(this.get(node.key), node));
+    for (const node of lacking) {
       this.#renew(gl, node);
       yield;
     }

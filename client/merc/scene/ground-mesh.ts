@@ -86,7 +86,7 @@ function handleOf(renderer: WebGLRenderer, gl: WebGL2RenderingContext, texture: 
 export function* readyShapes({ nodes, options, shapes }: SceneState): Generator<void, void> {
   const { renderer } = options;
   if (!renderer) return;
-  const seen = [...nodes.values()].filter(({ mesh }) => mesh.visible).sort(nearestFirst);
+  const seen = [...nodes.values()].filter(({ mesh }) => mesh.visible);
   const gl = renderer.getContext() as WebGL2RenderingContext;
   yield* shapes.make(gl, seen);
 }
