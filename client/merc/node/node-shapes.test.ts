@@ -9,6 +9,7 @@ test('who turns back after a long way finds the triangles of before, beside new 
   const gl = {
     createBuffer: () => ({}),
     bindBuffer() {},
+    bindVertexArray() {},
     getParameter: () => null,
     bufferData: () => void made++,
     deleteBuffer() {},
@@ -28,4 +29,9 @@ test('who turns back after a long way finds the triangles of before, beside new 
   }
   expect(draw(0, MOST_SHAPES)).toBe(MOST_SHAPES);
   expect(draw(-50, 100)).toBe(50);
+  const many = 3 * MOST_SHAPES;
+  draw(0, many);
+  expect(draw(0, many)).toBe(0);
+  draw(0, 9);
+  expect(shapes.size).toBe(MOST_SHAPES);
 });

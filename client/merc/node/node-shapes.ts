@@ -18,7 +18,7 @@ interface Shape extends Kept {
   readonly mayBeOffM: number;
 }
 
-/** More than are in view at once: who turns back finds them again. Some 30 kB each. */
+/** Mostly more than are in view: who turns back finds them again. Some 30 kB each. */
 export const MOST_SHAPES = 512;
 
 const heights = new Float32Array(SAMPLES * SAMPLES);
@@ -47,6 +47,9 @@ export class NodeShapes extends MercLRU<Shape> {
 
   /** Makes what nodes lack, in steps before a frame draws them. What others have is not to make room for it. */
   *make(gl: WebGL2RenderingContext, nodes: readonly MercNode[]): Generator<void, void> {
+    // The screenshot mode draws over a thousand.
+    this.max = Math.max(MOST_SHAPES, nodes.length);
+    this.trim();
     const lacking = nodes.filter((node) => !this.#isFit(this.get(node.key), node));
     for (const node of lacking) {
       this.#renew(gl, node);

@@ -1,6 +1,5 @@
 // Budgets change while the scene lives: for weak or hot devices, and for a still picture at full detail.
 import type { MercCaps, MercShotOptions } from '../budgets.ts';
-import { MOST_SHAPES } from '../node/node-shapes.ts';
 import { dropOldSnow } from './kept-fields.ts';
 import type { SceneState } from './state.ts';
 
@@ -50,9 +49,6 @@ export function setShotMode(s: SceneState, options: MercShotOptions | null): voi
     p: options?.picturesCap ?? s.baseCaps.p,
     f: options?.fieldsCap ?? s.baseCaps.f,
   });
-  // A shot draws more nodes, each with triangles that would take up the memory after it.
-  s.shapes.clear();
-  s.shapes.max = Math.max(MOST_SHAPES, s.maxNodes);
   s.selection = null;
   s.heightPlan.wanted = null;
   if (!options) trimCaches(s);
