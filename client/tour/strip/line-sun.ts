@@ -1,4 +1,5 @@
 // The forecast's sun laid onto the strip's line, and the best start of its descents.
+import type { Period } from '../../bulletins/selected-state.ts';
 import { type BestStart, bestStart, type Descent } from '../../snowtemp/sun/best-start.ts';
 import { type SunWeights, sunColours } from '../../snowtemp/sun/sun-colour.ts';
 import type { SunGrid } from '../../snowtemp/sun/sun-grid.ts';
@@ -53,15 +54,16 @@ function startsOf(
   };
 }
 
-/** Remembers what does not change with the hour. */
+/** Remembers what does not change with the hour. `half`: the danger is another one in the other half of the day. */
 export function createLineSun(): (
   line: StripLine,
   snapshot: PisteTempSnapshot | null,
+  half?: Period | null,
 ) => LineSunlight {
   let weighed: { readonly way: object; readonly samples: object; readonly weights: SunWeights };
   let judged: { readonly way: object; readonly grid: SunGrid; readonly best: BestStart | null };
 
-  return (line, snapshot) => {
+  return (line, snapshot, half) => {
     const { way } = line;
     const samples = snapshot?.samples;
     if (!samples?.length) return { weights: null, colours: null, best: null };
@@ -74,8 +76,9 @@ export function createLineSun(): (
     const day = dayOf(days, when.date);
     if (!grid) return { weights, colours: null, best: null };
     const colours = sunColours(grid, weights, when.minutes);
-    // People would plan by a clear sky's, and the clouds then take it back.
-    if (sun.cloud === 'loading') return { weights, colours, best: null };
+    // People would plan by a clear sky's, and the clouds then take it back. The sun also brings the danger of a wet
+    // afternoon, and no start that leads into it is the best one.
+    if (sun.cloud === 'loading' || half) return { weights, colours, best: null };
     if (judged?.way !== way || judged.grid !== grid) {
       const descent = day ? descentOf(line, weights) : null;
       const best = descent && day ? bestStart(grid, descent, startsOf(line, day)).best : null;

@@ -266,7 +266,9 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
   const tellClock = () => head.showClock(options, snapshot, sunlight.best, moon.startOf(line));
 
   function layForecast(): void {
-    sunlight = line ? sunOn(line, snapshot) : { weights: null, colours: null, best: null };
+    sunlight = line
+      ? sunOn(line, snapshot, options.half?.())
+      : { weights: null, colours: null, best: null };
     tellClock();
     repaint();
     const { weights } = sunlight;
