@@ -242,9 +242,9 @@ export function createMapLines({
       const isPassedOver = ({ layer, feat }: LineAt) =>
         Boolean(layer === pistes && yieldPistes?.(feat));
       // A mouse means what glows under it; a click beside a line is forgiven where nothing does.
-      const line =
-        (touch ? null : find(x, y, 'hover', isPassedOver)) ??
-        find(x, y, touch ? 'touch' : 'mouse', isPassedOver);
+      const glowing = touch ? null : find(x, y, 'hover');
+      if (glowing && isPassedOver(glowing)) return false;
+      const line = glowing ?? find(x, y, touch ? 'touch' : 'mouse', isPassedOver);
       return (
         line !== null &&
         (openConnection(line) || openWhole(line) || openCard(line, api.groundAt(x, y)))

@@ -2,17 +2,13 @@
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
 import type { CliffFacts } from '../../avalanche/route/fall-line.ts';
+import { withSlab } from '../../avalanche/slab-words.ts';
 import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { capital } from '../../bulletins/words/sentence-language.ts';
 import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { GroundHit, SlopeAspect } from '../../ground/ground-questions.ts';
 import type { AppState } from '../../map/app-state.ts';
-import { AVY_CLASSES } from '../../shading/avy-classes.ts';
-
-/** A slab can release there, whatever the ground around is like. */
-const STEEP_DEG = 30;
-const ELEVATED = AVY_CLASSES.findIndex(({ key }) => key === 'elevated');
 
 export interface GroundPlace {
   readonly S: Pick<AppState, 'ts' | 'merc'>;
@@ -52,11 +48,12 @@ export function slopeWords(place: AvyPlace, spot: ToldGround, half: string): Slo
   }
   const { rr, cls, label, estimated, coarse } = place;
   const risk = t(label) + (estimated ? '*' : '');
-  const isMild = cls < ELEVATED && spotDeg >= STEEP_DEG;
-  const told = isMild ? t('{risk}, but steep enough here for a slab', { risk }) : risk;
   const factor = number(rr < 10 ? Math.round(10 * rr) / 10 : Math.round(rr));
   return {
-    row: { label: joined(t('Slope risk'), half), text: joined(steepness, told) },
+    row: {
+      label: joined(t('Slope risk'), half),
+      text: joined(steepness, withSlab(risk, cls, spotDeg)),
+    },
     detail: joined(Number.isFinite(rr) && `VUROR ${factor}×`, coarse && t('30 m terrain'), ground),
   };
 }

@@ -117,6 +117,7 @@ test.each<[string, Scene, string]>([
   ['mouse', { has: ['outline'] }, 'area by outline'],
   ['mouse', { has: ['tour', 'piste'] }, 'the tour there'],
   ['touch', { has: ['tour', 'piste'] }, 'the tour there'],
+  ['touch', { peek: true, has: ['tour', 'piste'] }, 'the tour there, no spot'],
   ['touch', {}, 'spot'],
   ['touch', { has: ['sky'] }, 'no spot'],
   ['touch', { has: ['dot', 'tour', 'piste'] }, 'own spot'],

@@ -87,6 +87,7 @@ export function createTapRouter(
     const { avalanche, mapOv, skiAreas } = neighbours;
     const { clientX: x, clientY: y } = at;
     const busy = spot.isCardOpen || (mqPhone.matches && spot.spotOpen());
+    const tellsTour = () => neighbours.tourEd.viewing && tellTour(at);
     if (avalanche.avyOv.visible) {
       const region = avalanche.avyOvAt(x, y);
       if (region || touch) avalanche.avyRegionCard(region);
@@ -97,10 +98,13 @@ export function createTapRouter(
     const own = found?.openPanel ? found : null;
     if (!busy) {
       const lines = {
-        beforeLines: () => neighbours.tourEd.viewing && tellTour(at),
+        beforeLines: tellsTour,
         ...(own && { yieldPistes: (feature: object) => own.owns(feature) }),
       };
       if (mapOv.pick(x, y, touch, lines) || mapOv.dismiss()) return;
+    } else if (touch && tellsTour()) {
+      spot.closeReadout(); // of one's own dot on the tour, say: how far it still is stands in its way
+      return;
     }
     if (own) skiAreas.openSkiAreaSummary(own.area.slug);
     else if (touch) {

@@ -1,5 +1,6 @@
 // The thin bars under the profile: their colours along the line, and their words.
 import { inHalf } from '../../avalanche/half-words.ts';
+import { withSlab } from '../../avalanche/slab-words.ts';
 import { savedText } from '../../core/days/saved-text.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
@@ -159,7 +160,8 @@ function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
         const around = Number.isFinite(steepest)
           ? ` ${t('({deg}° within 40 m)', { deg: Math.round(steepest) })}`
           : '';
-        words.push(labelled(t('slope risk'), t(own.label) + star + around));
+        const risk = withSlab(t(own.label) + star, AVY_CLASSES.indexOf(own), line.SL[i]!);
+        words.push(labelled(t('slope risk'), risk + around));
         const { isRoughlySearched } = line.legs[line.LEG[i]!]!;
         if (isRoughlySearched && own !== AVY_CLASSES.at(-1)) words.push(t('searched roughly'));
       }

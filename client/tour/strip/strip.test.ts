@@ -134,6 +134,10 @@ test('where nobody rates the ground its bar is open too, and tells of cliffs all
   const bar = stripBars(lineOf({ avy, danger: 'known' }), {}, sunlight, null).at(-1)!;
   const text = 'not rated here';
   expect(bar.gaps).toEqual([{ from: 50, to: 100, text }]);
+  const steep = lineOf({ avy, danger: 'known', slope: flat(38) });
+  expect(stripBars(steep, {}, sunlight, null).at(-1)!.read(0)).toMatch(
+    /^slope risk: very low, but steep enough here for a slab \(33° within 40 m\)/,
+  );
   expect([bar.read(0), bar.read(1)]).toEqual([
     'slope risk: very low (33° within 40 m) · cliff below (10 m drop)',
     `slope risk: ${text} · cliff below (10 m drop)`,
@@ -281,6 +285,8 @@ test('sun follows the line, and its best start follows the tour', () => {
   const early = { ...grid, direct: grid.direct.map((_, i) => Number(i < 6 * n)) };
   const atDawn = { ...at(720), sun: { status: 'ok', grid: early } } as unknown as PisteTempSnapshot;
   expect([sunOn(line, atDawn).best?.minutes, sunOn(byLift, atDawn).best]).toEqual([120, null]);
+  // Nobody is sent onto sunny slopes whose danger rises by then.
+  expect(sunOn(line, at(720), 'morning').best).toBeNull();
   // A clear sky's best start would go with the clouds.
   const cloudless = { ...at(720).sun, cloud: 'loading' };
   expect(sunOn(line, { ...at(720), sun: cloudless } as PisteTempSnapshot).best).toBeNull();
