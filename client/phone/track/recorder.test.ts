@@ -18,6 +18,7 @@ function phone(
   let heard: PositionCallback | undefined;
   let fail: PositionErrorCallback | null | undefined;
   const toasts: string[] = [];
+  const listed: number[] = [];
   const position = {
     watchPosition(hear: PositionCallback, failed?: PositionErrorCallback | null) {
       [heard, fail] = [hear, failed];
@@ -40,7 +41,10 @@ function phone(
     onFix: () => {},
     onPoint: () => {},
     onSwitch: () => {},
-    onTracks: () => {},
+    async onTracks() {
+      const tracks = await recorder.list();
+      listed.splice(0, listed.length, ...tracks.map(({ points }) => points.length));
+    },
   });
   const startMs = Date.UTC(2027, 0, 20, 9);
   /** Some 11 m to the north with each step. */
@@ -54,6 +58,8 @@ function phone(
     runtime,
     recorder,
     toasts,
+    /** How many points each track had when the recorder last told of other ones. */
+    listed,
     hear,
     /** The phone tells this watch nothing more. */
     fail(code?: number) {
@@ -262,6 +268,16 @@ test('on a full phone, copies of the map make room for a track', async () => {
   await app.walk(10);
   await app.runtime.advance(0);
   expect(await pointsKept(app.reopened())).toEqual([10]);
+});
+
+test('a stopped track is listed while the phone still writes it', async () => {
+  const app = phone();
+  await app.recorder.start();
+  await app.walk(5);
+  app.files.killAfter(0);
+  void app.recorder.stop();
+  await app.runtime.advance(0);
+  expect(app.listed).toEqual([5]);
 });
 
 test('a track deleted while another is written stays deleted', async () => {

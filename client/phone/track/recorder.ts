@@ -53,7 +53,7 @@ export interface RecorderEnv {
   onPoint(): void;
   /** A recording has begun, or ended. */
   onSwitch(): void;
-  /** Other tracks are kept than before. */
+  /** Other tracks can be read than before. */
   onTracks(): void;
 }
 
@@ -126,9 +126,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
         continue;
       }
       // Another try was faster, or the person has deleted it.
-      if (!unsaved.delete(track.id)) continue;
-      env.onTracks();
-      toast(savedText(track), LONG_TOAST_MS);
+      if (unsaved.delete(track.id)) toast(savedText(track), LONG_TOAST_MS);
     }
     cancelRetry();
     cancelRetry = unsaved.size ? runtime.after(RETRY_MS, () => void saveStopped()) : ignore;
@@ -259,13 +257,16 @@ export function createRecorder(env: RecorderEnv): Recorder {
       endWatch(track);
       track.endedAt = runtime.nowMs();
       env.onSwitch();
-      if (track.points.length) {
-        unsaved.set(track.id, track);
-        await saveStopped((reason) =>
-          toast(t('The track could not be saved: {reason}', { reason }), LONG_TOAST_MS),
-        );
-      } else await tracks.remove(track.id);
-      env.onTracks();
+      if (!track.points.length) {
+        await tracks.remove(track.id);
+        env.onTracks();
+        return track;
+      }
+      unsaved.set(track.id, track);
+      env.onTracks(); // a phone may take a minute to write it
+      await saveStopped((reason) =>
+        toast(t('The track could not be saved: {reason}', { reason }), LONG_TOAST_MS),
+      );
       return track;
     },
 
