@@ -485,7 +485,12 @@ export const phone: Rows = {
       'Graba tu track GPS mientras la app está abierta (el móvil deja de dar la posición unos segundos después de guardarlo) y lo conserva en este móvil; no se sube nada. Desde aquí compartes un track en GPX.',
     ],
   recording: ['zeichnet auf', 'enregistrement en cours', 'in registrazione', 'grabando'],
-  '{n} saved': ['{n} gespeichert', '{n} enregistrées', '{n} salvate', '{n} guardados'],
+  '{n} saved': [
+    '{n} gespeichert',
+    '{n} sur ce téléphone',
+    '{n} su questo telefono',
+    '{n} en este móvil',
+  ],
   'Share GPX': ['GPX teilen', 'Partager le GPX', 'Condividi GPX', 'Compartir GPX'],
   Show: ['Zeigen', 'Afficher', 'Mostra', 'Mostrar'],
   'Stop (a recording)': ['Stopp', 'Arrêter', 'Ferma', 'Parar'],
