@@ -106,3 +106,21 @@ test('a summit that was looked up stands beside its page of tours', async ({ sit
   const { width } = (await sheet.boundingBox())!;
   expect(summitPx).toBeGreaterThan(width);
 });
+
+test('a hut whose page of tours cannot be read shows its own card', async ({ site }) => {
+  const page = await site('#off,alps,@47.02_11.07,d9k,az0,t46,v2', {
+    viewport: { width: 1280, height: 800 },
+  });
+  await answering(page);
+  await page.route('**/tourgraph/*/place/*', (route) => route.abort());
+  await page.locator('#searchBtn').click();
+  await page.locator('#searchInput').fill('amberger');
+  await page.getByText('Tours from and to these places').waitFor();
+  await page.keyboard.press('Enter');
+  await page.locator('#sheetPlace.open').getByText('closed today').first().waitFor();
+  expect(await page.locator('#sheetTgPlace.open').count()).toBe(0);
+  expect(new URL(page.url()).searchParams.get('page')).toBeNull();
+  await page.goBack();
+  await page.locator('#sheetPlace.open').waitFor({ state: 'detached' });
+  expect(await page.locator('.sheet.open').count()).toBe(0);
+});

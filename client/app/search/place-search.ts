@@ -57,12 +57,21 @@ export function createPlaceSearch(
   }
   let tours: SearchTours | null = null;
 
+  /** What the map's own sign tells needs no network. */
+  function openCard(hut: SearchResult): void {
+    ctx.closeSheet('sheetTgPlace');
+    goToPlace(hut);
+  }
+
   function open(row: SearchResult): void {
     if (isTour(row)) void tours?.open(row);
     // Who looks for a town asks for its snow and weather. Its tours stand in the list below it.
     else if (row.gid && row.graphRegion && !isTown(row)) {
       void places.flyThere(row.lon, row.lat, { dist: PLACE_M });
-      void neighbours.tourPlaces.openPlacePage(row.gid, { region: row.graphRegion });
+      void neighbours.tourPlaces.openPlacePage(row.gid, {
+        region: row.graphRegion,
+        ...(row.kind === 'hut' && { instead: () => openCard(row) }),
+      });
     } else goToPlace(row);
   }
 

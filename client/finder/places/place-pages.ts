@@ -56,6 +56,8 @@ export interface PlaceOptions {
   /** Of a valley that the network doesn't know, with the tours that were grouped by it. */
   readonly valley?: ValleyPlace;
   readonly tours?: readonly GraphTourRow[];
+  /** Shows what else is known of the place, where its page can't be read. */
+  readonly instead?: () => void;
 }
 
 /** A connection as the map's ribbons hold it; the first point of its lines tells where it lies. */
@@ -112,6 +114,7 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     link: PageLink,
     find: () => Promise<Found | null>,
     isStep: boolean,
+    instead?: () => void,
   ): Promise<boolean> {
     const { region } = link;
     if (!region) return false;
@@ -132,7 +135,8 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     if (!isNewest()) return false;
     body.ariaBusy = null;
     if (!found) {
-      tellMissing(region, isNewest, () => void openPage(link, find, isStep));
+      if (instead) instead();
+      else tellMissing(region, isNewest, () => void openPage(link, find, isStep));
       return false;
     }
     const { model, at, hut } = found;
@@ -237,8 +241,10 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     return { model, rows, at: line[line.length >> 1], connection: conn.id };
   }
 
-  const openPlace = (id: string, options: PlaceOptions, isStep = false) =>
-    openPage({ region: options.region, place: id }, () => findPlace(id, options), isStep);
+  function openPlace(id: string, options: PlaceOptions, isStep = false): Promise<boolean> {
+    const link = { region: options.region, place: id };
+    return openPage(link, () => findPlace(id, options), isStep, options.instead);
+  }
 
   const optionsFor = (region: string, place: string): PlaceOptions =>
     valleys.get(writeLink({ region, place })) ?? { region };

@@ -49,7 +49,7 @@ function setUp() {
 
 test.each([
   ['a hut that an encyclopedia has too', { ...hut, wd: 'Q1' }, 'hut'],
-  ['a hut that only an encyclopedia has', { ...hut, name: 'Refuge Wallon', wd: 'Q2' }, 'general'],
+  ['a hut without a sign', { ...hut, name: 'Refuge Wallon' }, 'general'],
   ['a lake', { ...lake, wd: 'Q3' }, 'general'],
 ])('%s opens its own card, if there is one', async (_, place, card) => {
   const { showPlace, opened } = setUp();

@@ -46,10 +46,11 @@ export function createShowPlace(
         neighbours.skiAreas.skiAreaLabelTap(place, isNewest);
         return;
       }
-      const hut = place.kind === 'hut' ? await neighbours.mapOv.namedHut(place) : null;
+      const isHut = place.kind === 'hut';
+      const sign = isHut ? await neighbours.mapOv.namedHut(place) : null;
       if (!isNewest()) return;
-      if (hut) hut.open();
-      else if (place.wd) parts.openCard(place);
+      if (sign) sign.open();
+      else if (isHut || place.wd) parts.openCard(place);
     } finally {
       if (fromHistory) overlays.quiet--;
     }
