@@ -90,4 +90,16 @@ test('in the phone app, a recorded track outlives the page and is shown from the
   page.on('dialog', (dialog) => void dialog.accept());
   await list.getByLabel('delete').dispatchEvent('click');
   await expect.poll(() => list.textContent()).toBe('');
+
+  // The next one is in the menu at once, however busy the phone is.
+  await go.dispatchEvent('click');
+  await walk(page);
+  await expect.poll(() => pointsOnDisk(page)).toBe(POINTS);
+  await page.evaluate(() => {
+    const { disk } = globalThis.phoneShell as FakeShell;
+    const never = () => new Promise<never>(() => {});
+    Object.assign(disk, { list: never, write: never });
+  });
+  await go.dispatchEvent('click');
+  await expect.poll(() => list.textContent()).toContain('3.00 km');
 });

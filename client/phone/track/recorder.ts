@@ -59,6 +59,8 @@ export interface RecorderEnv {
 
 export interface Recorder {
   readonly recording: ActiveRecording | null;
+  /** Stopped, and not on the phone yet as they are. */
+  readonly unsaved: ReadonlyMap<string, TrackFile>;
   /** Goes on with the recording that was running when the app was closed. Before all else, and once. */
   resume(): Promise<void>;
   start(options?: { resume?: TrackFile }): Promise<ActiveRecording>;
@@ -96,7 +98,6 @@ export function createRecorder(env: RecorderEnv): Recorder {
   const { runtime, tracks, toast } = env;
   let running: ActiveRecording | null = null;
   let resuming: Promise<void> | undefined;
-  /** Stopped, and not on the phone yet as they are. */
   const unsaved = new Map<string, ActiveRecording>();
   let cancelRetry = ignore;
   let cancelLook = ignore;
@@ -232,6 +233,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
   const read = async (id: string) => unsaved.get(id) ?? (await tracks.read(id));
 
   return {
+    unsaved,
     ids,
     read,
 

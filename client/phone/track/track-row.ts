@@ -97,7 +97,7 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
       }
       entries.push(entry);
     }
-    return entries.sort((a, b) => b.startedAt - a.startedAt);
+    return entries;
   }
 
   /** Null until they have been read: only for somebody who looks, since each track is a file of a megabyte. */
@@ -106,7 +106,12 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
   let reading = 0;
 
   function paint(): void {
-    const { recording } = recorder;
+    const { recording, unsaved } = recorder;
+    // A busy phone takes a minute to write a track, and to list it.
+    entries &&= [
+      ...entries.filter(({ id }) => !unsaved.has(id)),
+      ...[...unsaved.values()].map(entryOf),
+    ].sort((a, b) => b.startedAt - a.startedAt);
     go.ariaChecked = String(recording !== null);
     const saved = entries && t('{n} saved', { n: entries.length });
     status.textContent = recording ? t('recording') : saved;
