@@ -157,11 +157,14 @@ function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
       const [above, cliff, steepest] = [line.AU[i]!, line.AB[i]!, line.AM[i]!];
       if (steepest < 0) words.push(t('Rock wall'));
       else if (own) {
-        const around = Number.isFinite(steepest)
-          ? ` ${t('({deg}° within 40 m)', { deg: Math.round(steepest) })}`
-          : '';
+        const deg = Math.round(steepest);
+        // The very spot may be steeper than the ground around, whose steepness is an average.
+        const around =
+          deg < Math.round(line.SL[i]!)
+            ? `(${t('{n}° averaged around here', { n: deg })})`
+            : t('({deg}° within 40 m)', { deg });
         const risk = withSlab(t(own.label) + star, AVY_CLASSES.indexOf(own), line.SL[i]!);
-        words.push(labelled(t('slope risk'), risk + around));
+        words.push(labelled(t('slope risk'), Number.isNaN(deg) ? risk : `${risk} ${around}`));
         const { isRoughlySearched } = line.legs[line.LEG[i]!]!;
         if (isRoughlySearched && own !== AVY_CLASSES.at(-1)) words.push(t('searched roughly'));
       }

@@ -136,7 +136,7 @@ test('where nobody rates the ground its bar is open too, and tells of cliffs all
   expect(bar.gaps).toEqual([{ from: 50, to: 100, text }]);
   const steep = lineOf({ avy, danger: 'known', slope: flat(38) });
   expect(stripBars(steep, {}, sunlight, null).at(-1)!.read(0)).toMatch(
-    /^slope risk: very low, but steep enough here for a slab \(33° within 40 m\)/,
+    /^slope risk: very low, but steep enough here for a slab \(33° averaged around here\)/,
   );
   expect([bar.read(0), bar.read(1)]).toEqual([
     'slope risk: very low (33° within 40 m) · cliff below (10 m drop)',
