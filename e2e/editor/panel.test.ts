@@ -168,6 +168,14 @@ test('a note is drawn, written, found again, taken back, and told when the edito
   expect(await editor.notesNow()).toEqual([...before, ['Polygon', 'Crevasses']]);
   expect(await page.locator('#teNoteBox').isHidden()).toBe(true);
 
+  // Paper can't be asked: each sign leads to its text there.
+  await page.emulateMedia({ media: 'print' });
+  const printed = page.locator('.te-notes > p').nth(before.length);
+  expect([await printed.isVisible(), await printed.textContent()]).toEqual([true, 'Crevasses']);
+  const sign = page.locator(`.te-nl-sign[data-number="${before.length + 1}"]`);
+  expect(await sign.isVisible()).toBe(true);
+  await page.emulateMedia({ media: null });
+
   expect(await editor.tap()).toBe(true);
   await told.waitFor();
   if (PICTURES) await page.screenshot({ path: join(PICTURES, 'note.png') });

@@ -9,6 +9,8 @@ const HIGH = 1 / 3;
 
 export interface NoteLabel {
   readonly id: string;
+  /** Its place in the lists of notes, from 1: on paper that ties the two together. */
+  readonly number: number;
   readonly text: string;
   readonly at: LonLat;
   readonly isOn: boolean;
@@ -83,11 +85,12 @@ export function createNoteLabels(acts: LabelActs): NoteLabels {
         made.delete(id); // before its blur, which draws again
         el.remove();
       }
-      for (const { id, text, at, isOn, canEdit } of labels) {
+      for (const { id, number, text, at, isOn, canEdit } of labels) {
         const label = made.get(id) ?? make(id);
         made.set(id, label);
         label.at = at;
         label.text.textContent = text;
+        label.sign.dataset.number = String(number);
         label.sign.ariaLabel = t('note: {text}', { text });
         label.el.classList.toggle('on', isOn);
         label.edit.hidden = !canEdit;
@@ -95,12 +98,14 @@ export function createNoteLabels(acts: LabelActs): NoteLabels {
     },
 
     place(toScreen) {
+      layer.style.setProperty('--map-w', String(acts.canvas.clientWidth));
       for (const { el, at } of made.values()) {
         const point = toScreen(at);
         el.hidden = !point;
         if (!point) continue;
         el.classList.toggle('high', point[1] < HIGH * innerHeight);
-        el.style.transform = `translate(${Math.round(point[0])}px, ${Math.round(point[1])}px)`;
+        el.style.setProperty('--x', String(Math.round(point[0])));
+        el.style.setProperty('--y', String(Math.round(point[1])));
       }
     },
   };

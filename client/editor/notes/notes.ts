@@ -126,13 +126,14 @@ export function createNotes(ctx: EditorContext): TourNotes {
       all.map((note) => polyOf(noteShape(note)!.pts, note.id === lit)),
     );
     labels.draw(
-      all.flatMap((note) => {
+      all.flatMap((note, i) => {
         const text = note.properties.text.trim();
         const at = noteAnchor(note);
         if (!text || !at) return [];
         const isOn = note.id === lit;
         return {
           id: note.id,
+          number: i + 1,
           text,
           at,
           isOn,

@@ -57,6 +57,7 @@ export function createPanelFrame(
   busy.hidden = true;
   const legs = withId('teLegs', h('div'));
   const hint = h('p', 'hint');
+  const notes = h('section', 'te-notes');
   const slot = h('div', 'te-strip');
   const ground = h('div');
   const totals = withId('teTot', h('div'));
@@ -91,7 +92,7 @@ export function createPanelFrame(
   const scroll = h(
     'div',
     'te-scroll scrolls',
-    h('div', 'sheet-body', title, variantRow, route, legs, hint),
+    h('div', 'sheet-body', title, variantRow, route, legs, hint, notes),
     summary,
   );
 
@@ -109,6 +110,7 @@ export function createPanelFrame(
     busyText,
     legs,
     hint,
+    notes,
     slot,
     scroll,
     day,

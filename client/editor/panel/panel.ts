@@ -182,6 +182,13 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       ...noteShape(note)!,
     }));
 
+  /** For paper, where no sign on the map can be asked: also of those far from any leg. */
+  function renderNotes(all: readonly NoteDrawing[]): void {
+    frame.notes.hidden = !all.length;
+    const told = all.map(({ text }) => h('p', '', text?.trim() || '…'));
+    frame.notes.replaceChildren(h('h3', '', t('Notes')), ...told);
+  }
+
   function render(): void {
     if (!state.active && !state.viewing) {
       strip.release();
@@ -196,6 +203,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       showTitle();
       renderTools();
       drawList(way, marks, (leg) => read.get(leg)!);
+      renderNotes(marks);
       renderNumbers(sampled);
       renderFiles();
       hazards.update(sampled);

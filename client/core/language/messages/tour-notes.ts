@@ -3,6 +3,7 @@ import type { Rows } from './row.ts';
 
 export const tourNotes: Rows = {
   Note: ['Notiz', 'Note', 'Nota', 'Nota'],
+  Notes: ['Notizen', 'Notes', 'Note', 'Notas'],
   'Note on this area': [
     'Notiz zu dieser Fläche',
     'Note sur cette zone',
