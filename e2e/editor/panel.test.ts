@@ -146,6 +146,8 @@ test('the list tells which lifts run, and only of closed runs', async ({ open })
   expect(await told()).toEqual([expect.stringMatching(/^Closed\./)]);
   await editor.select('B');
   expect(await told(), 'on the way to where B leaves').toEqual(['Closed.']);
+  await editor.closeOnly('k8');
+  expect(await told(), 'the same lift').toEqual(['Open.']);
 });
 
 test('a note is drawn, written, found again, taken back, and told when the editor has closed', async ({

@@ -1,5 +1,5 @@
-// What stands under the lifts and runs of the tour: that they are closed, and under the main line's lifts whether they
-// run, with the way up on skins beside them.
+// What stands under the lifts and runs of the tour: whether a lift runs, with the way up on skins beside it, and
+// that a run is closed.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
@@ -59,12 +59,6 @@ export function createLiftLines(
     return liftWords(own, status.state(sid), nowMs);
   }
 
-  /** Null for what is open, as everybody expects, or of which nobody tells. */
-  function closedLine(ref: LegRef | undefined): HTMLElement | null {
-    const { text, tone } = wordsOf(ref);
-    return tone === 'closed' ? h('div', 'pg-lift closed', text) : null;
-  }
-
   /** The brush of a stroke that climbs beside the lift. */
   const besideOf = (ref: LegRef | undefined) => {
     const id = ref && 'id' in ref ? ref.id : undefined;
@@ -76,13 +70,16 @@ export function createLiftLines(
     lineOf(leg) {
       const { mode, ref, variant } = leg.properties;
       if (!state.active) return null;
-      // The way up beside a lift is a variant, and only the main line has those.
-      if (mode !== 'lift' || state.vid !== 'main' || variant !== 'main') return closedLine(ref);
       const { text, tone } = wordsOf(ref);
-      const beside = besideOf(ref);
+      const isLift = mode === 'lift';
+      // Everybody expects a run to be open, and not every resort tells of its runs.
+      if (!isLift && tone !== 'closed') return null;
+      const line = h('div', `pg-lift ${tone}`, text);
+      // The way up beside a lift is a variant, and only the main line has those.
+      if (!isLift || state.vid !== 'main' || variant !== 'main') return line;
       // All lifts are closed in the evening, when people plan for the next day.
-      const advice = tone === 'open' ? '' : ` ${t('Plan the skin track beside it too.')}`;
-      const line = h('div', `pg-lift ${tone}`, text + advice);
+      if (tone !== 'open') line.append(` ${t('Plan the skin track beside it too.')}`);
+      const beside = besideOf(ref);
       if (beside) {
         line.append(' ', h('b', '', t('{letter} skins up beside it.', { letter: beside })));
       } else if (!brushes.isUsed(BRUSH)) {
