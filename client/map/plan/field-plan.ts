@@ -298,7 +298,6 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     ctx.redrapeLines();
     env.redrapeOverlays();
     env.scheduleDumps();
-    env.scheduleDepthScale();
     retryFailedTiles(needHeights(views) ? store.tiles.values() : [], isSnowMissing);
   }
 
@@ -313,6 +312,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
       await lodPass_(first, ahead);
     } finally {
       S.lodBusy--;
+      env.scheduleDepthScale(); // also after a pass that was overtaken: the scale waits for the last one
     }
     if (S.lodBusy > 0 || ctx.camMoving()) return;
     env.mapOv.cutNow();
