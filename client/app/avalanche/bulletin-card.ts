@@ -1,7 +1,8 @@
 // What a region's bulletin says on the avalanche card: of the whole region, or of one place in it as far as that has
 // been measured.
-import { inHalf } from '../../avalanche/half-words.ts';
+
 import type { AvyLayer, NamedRegion } from '../../avalanche/layer.ts';
+import { inHalf } from '../../avalanche/risk-words.ts';
 import { LANG_NAMES, type ServiceText, type ServiceWords } from '../../avalanche/service-words.ts';
 import { COARSE_PLACEHOLDER } from '../../bulletins/card/card-html.ts';
 import { readingsAt, textWarnings } from '../../bulletins/card/card-readings.ts';

@@ -1,9 +1,9 @@
 // The avalanche card of a place, for the pointer, the spot and the phone alike: what the bulletin says of it, and how
 // steep it is where that has been computed.
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
-import { inHalf } from '../../avalanche/half-words.ts';
 import type { NamedRegion } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
+import { inHalf } from '../../avalanche/risk-words.ts';
 import {
   type CardLayout,
   type CardParts,

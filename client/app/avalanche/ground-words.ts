@@ -1,8 +1,8 @@
 // How steep a place is, what that means on the shown day, and what lies below it.
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
+import { withSlab } from '../../avalanche/risk-words.ts';
 import type { CliffFacts } from '../../avalanche/route/fall-line.ts';
-import { withSlab } from '../../avalanche/slab-words.ts';
 import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { capital } from '../../bulletins/words/sentence-language.ts';
 import { joined } from '../../core/joined.ts';

@@ -1,7 +1,7 @@
 // What the day's bulletin says of a tour. Pure.
 import { dangerAlong, type HalfDanger } from '../../avalanche/day/line-levels.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
-import { inHalf } from '../../avalanche/half-words.ts';
+import { inHalf } from '../../avalanche/risk-words.ts';
 import { octantOf } from '../../bulletins/aspects.ts';
 import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
 import { type RegionRecord, regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';

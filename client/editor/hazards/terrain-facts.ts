@@ -1,5 +1,5 @@
 // What the search for avalanche danger found along a whole tour, in sentences. Pure.
-import { inHalf } from '../../avalanche/half-words.ts';
+import { inHalf } from '../../avalanche/risk-words.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import { capital } from '../../bulletins/words/sentence-language.ts';
 import { onDay } from '../../core/days/day-words.ts';

@@ -1,7 +1,7 @@
 // Which avalanche danger a tour meets along its own line on the shown day, as the bulletins have it. Pure.
 import { dangerAlong } from '../../avalanche/day/line-levels.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
-import { inHalf } from '../../avalanche/half-words.ts';
+import { inHalf } from '../../avalanche/risk-words.ts';
 import { levelName } from '../../bulletins/conditions/danger-title.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { inProblemZone } from '../../bulletins/danger/point-danger.ts';

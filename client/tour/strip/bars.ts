@@ -1,6 +1,5 @@
 // The thin bars under the profile: their colours along the line, and their words.
-import { inHalf } from '../../avalanche/half-words.ts';
-import { withSlab } from '../../avalanche/slab-words.ts';
+import { inHalf, withSlab } from '../../avalanche/risk-words.ts';
 import { savedText } from '../../core/days/saved-text.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';

@@ -1,6 +1,6 @@
 // What the search for avalanche danger along a tour lets one say of its slopes. It is the risk of the worst of them,
 // which is no danger level. Pure.
-import { inHalf } from '../../avalanche/half-words.ts';
+import { inHalf } from '../../avalanche/risk-words.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { AVY_CLASSES, type AvyClass } from '../../shading/avy-classes.ts';

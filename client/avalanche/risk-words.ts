@@ -1,7 +1,14 @@
-// What a slope's risk leaves out: it looks at the ground around, and a slab can release on the steep spot itself.
+// How a slope's risk is told, and the half of the day that it is for.
+import type { Period } from '../bulletins/selected-state.ts';
 import { t } from '../core/language/i18n.ts';
 import { AVY_CLASSES } from '../shading/avy-classes.ts';
 
+const WORDS = { morning: 'in the morning', afternoon: 'in the afternoon' } as const;
+
+/** "in the afternoon". */
+export const inHalf = (half: Period): string => t(WORDS[half]);
+
+/** A slab can release on so steep a spot, whatever the ground around is like. */
 const STEEP_DEG = 30;
 const ELEVATED = AVY_CLASSES.findIndex(({ key }) => key === 'elevated');
 
