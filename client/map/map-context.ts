@@ -46,6 +46,8 @@ export type ViewCommands = Pick<MapCommands, 'labelScreen'> & {
 export interface SharedMotion {
   /** When the last pass for a moving camera began. */
   lodLast: number;
+  /** A pass is still choosing what to ask for. */
+  readonly isPlanning: boolean;
   /** The user goes elsewhere: downloads that wait for the old view are dropped. */
   userJump(): void;
   /** Metres above the sea, or NaN. */

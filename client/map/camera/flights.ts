@@ -122,6 +122,13 @@ export function createFlights(ctx: MapContext): FlightShare {
     controls.target.y += toCome;
   }
 
+  /**
+   * Between the frames of a slow device, a plan takes longer: given up each time, none would end before the
+   * flight does. Only that of the view it leaves is given up.
+   */
+  const isPassDue = (now: number) =>
+    now - ctx.lodLast >= (ctx.isPlanning ? Number.POSITIVE_INFINITY : LOOK_AHEAD_MS);
+
   /** Not within the frame, which has the ground to draw as well. */
   function planPass(now: number): void {
     ctx.lodLast = now;
@@ -200,7 +207,7 @@ export function createFlights(ctx: MapContext): FlightShare {
         ctx.lodTimer?.();
         ctx.lodTimer = null;
         planPass(now);
-      } else if (!fly.arc && now - ctx.lodLast >= LOOK_AHEAD_MS) planPass(now);
+      } else if (!fly.arc && isPassDue(now)) planPass(now);
       return true;
     },
   };

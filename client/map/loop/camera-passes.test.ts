@@ -12,7 +12,7 @@ test.each([
   const runtime = fakeRuntime();
   let movedMs = Number.NEGATIVE_INFINITY;
   const atRest: boolean[] = [];
-  const ctx = { env: { runtime }, fly: null } as unknown as MapContext;
+  const ctx = { env: { runtime }, fly: null, isPlanning: false } as unknown as MapContext;
   ctx.camMoving = () => runtime.ticksMs() - movedMs < MOVING_MS;
   ctx.updateLOD = async () => {
     atRest.push(!ctx.camMoving());

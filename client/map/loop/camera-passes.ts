@@ -37,7 +37,8 @@ export function createCameraPasses(
     scheduleCameraLOD() {
       // A flight to a pose plans its own passes.
       if (ctx.fly && !ctx.fly.arc) return;
-      if (runtime.ticksMs() - ctx.lodLast <= EVERY_MS) {
+      // Between the frames of a slow device, a far view's plan takes longer: given up each time, none would end.
+      if (ctx.isPlanning || runtime.ticksMs() - ctx.lodLast <= EVERY_MS) {
         ctx.lodTimer = passLater();
         return;
       }

@@ -37,7 +37,11 @@ const box = new Box3();
 const isSeen = ({ S }: MapEnv, { rect, heights }: CellTile, frustum: Frustum): boolean =>
   frustum.intersectsBox(boxOf(rect, heights, S.exag, box));
 
-function askForCovers(env: MapEnv, cells: readonly PassCell[], frustum: Frustum): void {
+function* askForCovers(
+  env: MapEnv,
+  cells: readonly PassCell[],
+  frustum: Frustum,
+): Generator<void, void> {
   const { S } = env;
   const isFree = !env.reportingMap();
   const withLandcover = isFree && S.terrain === 'landcover';
@@ -50,6 +54,7 @@ function askForCovers(env: MapEnv, cells: readonly PassCell[], frustum: Frustum)
     // A region raster is kept for when its cell comes back into view.
     const keeps = withAvalanche && !entry.fill && tile.avyReg !== null;
     if (!keeps) void tile.setAvalanche(withAvalanche && isCovered);
+    yield;
   }
 }
 
@@ -78,13 +83,13 @@ function keepsFine(
 export const needHeights = (views: readonly Pick<MeasuredView, 'P'>[]): boolean =>
   views.some(({ P }) => !P.flat);
 
-/** Covers are for the first view. */
-export function askForCells(
+/** Covers are for the first view. It may rest after each cell. */
+export function* askForCells(
   env: MapEnv,
   cells: readonly PassCell[],
   views: readonly MeasuredView[],
   ix: DayIndexes,
-): Asked {
+): Generator<void, Asked> {
   const work: Promise<unknown>[] = [];
   let bytes = 0;
   const { firstPass, isCovered } = env.S;
@@ -92,6 +97,7 @@ export function askForCells(
   // The map is not drawn from the cells' own heights, so its start needs none, and its first picture only the snow in view.
   for (const { entry, tile } of !firstPass && needHeights(views) ? cells : []) {
     work.push(tile.setTier(entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse'));
+    yield;
   }
   for (const cell of cells) {
     if (isCovered && !isSeen(env, cell.tile, frustum)) continue;
@@ -105,7 +111,8 @@ export function askForCells(
     const fieldA = pick(ix.fine, ix.coarse);
     const fieldB = pick(ix.pfine, ix.pcoarse);
     work.push(env.applyField(cell.tile, fieldA, fieldB, env.S.dateGen));
+    yield;
   }
-  askForCovers(env, cells, frustum);
+  yield* askForCovers(env, cells, frustum);
   return { work, bytes };
 }

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { CELL, dayRow, EAST, entryOf, fakeForecast } from '../../app/days/fake-forecast.ts';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../../forecast/records.ts';
 import { curveParams } from '../../geo/globe-bend.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../ground/avy-layer.ts';
@@ -183,10 +184,17 @@ test('an overtaken pass applies nothing', async () => {
   expect(S.lodBusy).toBe(0);
 });
 
-function movingMap() {
+/** A moving map that gets to plan one cell in each frame. */
+function slowMap() {
+  const clock = runtime;
+  let workMs = 0;
+  runtime = { ...clock, ticksMs: () => clock.ticksMs() + workMs };
   const { plan, ctx, env, ts } = setup();
   const withSnow = new Set<string>();
-  env.applyField = async ({ cell }) => void withSnow.add(cell);
+  env.applyField = async ({ cell }) => {
+    withSnow.add(cell);
+    workMs++;
+  };
   const map = ctx as unknown as MapContext;
   for (const share of [plan, createCameraPasses(map), createFlights(map)]) {
     Object.defineProperties(map, Object.getOwnPropertyDescriptors(share));
@@ -194,23 +202,27 @@ function movingMap() {
   async function frames(count: number, step: () => void): Promise<void> {
     for (let frame = 0; frame < count; frame++) {
       step();
-      await runtime.advance(20);
+      await clock.advance(20);
+      await yieldTick();
     }
   }
   return { map, ts, withSnow, frames };
 }
 
-test('a view that keeps moving gets all its cells', async () => {
-  const { map, ts, withSnow, frames } = movingMap();
-  await frames(50, () => map.scheduleCameraLOD());
+test('a view that keeps moving on a slow device gets all its cells', async () => {
+  const { map, ts, withSnow, frames } = slowMap();
+  await frames(150, () => map.scheduleCameraLOD());
   expect(ts.tiles.size).toBeGreaterThan(60);
   expect(withSnow.size).toBe(ts.tiles.size);
 });
 
-test('halfway, a flight has asked for the snow where it ends', async () => {
-  const { map, withSnow, frames } = movingMap();
+test('halfway, a flight on a slow device has asked for the snow where it ends, though it left amid a plan', async () => {
+  const { map, withSnow, frames } = slowMap();
   const { camera, controls } = map;
+  map.scheduleCameraLOD();
+  await frames(10, () => {});
   const aside = new Vector3(60_000, 0, 0);
+  map.lodLast = Number.NEGATIVE_INFINITY;
   map.fly = {
     t0: runtime.ticksMs(),
     dur: 4000,
@@ -224,11 +236,30 @@ test('halfway, a flight has asked for the snow where it ends', async () => {
   expect(withSnow).toContain('E0119_N0469');
 });
 
-test('all heights are asked for before the first snow', async () => {
-  const { plan, ts, asked } = setup();
+test('a long planning rests between cells, and ends once it is overtaken', async () => {
+  let ticksMs = 0;
+  runtime = { ...runtime, ticksMs: () => ticksMs };
+  const { plan, S, ts, asked, raster } = setup();
+  raster.mockImplementation((url) => {
+    asked.push(url);
+    ticksMs += 0.5;
+    return new Promise<never>(() => {});
+  });
+  const newDay = () => S.dateGen++;
+  const otherRange = () => Object.assign(S, { ts: null });
+  for (const [times, overtake] of [newDay, otherRange].entries()) {
+    const overtaken = plan.updateLOD();
+    await issue();
+    overtake();
+    await overtaken;
+    expect(asked).toHaveLength(2 * (times + 1));
+    S.ts = ts;
+  }
+
   void plan.updateLOD();
-  await issue();
-  expect(asked).toHaveLength(2 * ts.tiles.size);
+  await vi.waitFor(() => expect(asked).toHaveLength(2 * ts.tiles.size));
+  expect(S.lodSync.max).toBe(1);
+  // Still all heights before the first snow.
   expect(asked.findIndex((what) => !what.startsWith('t/coarse/'))).toBe(ts.tiles.size);
 });
 

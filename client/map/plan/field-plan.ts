@@ -32,6 +32,7 @@ import {
 } from './cell-work.ts';
 import { missingSnow, readDay, unreadCells } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';
+import { inSlices } from './in-slices.ts';
 import {
   cellsInViews,
   inLoadOrder,
@@ -55,6 +56,7 @@ type PlanShare = Pick<
   | 'lodFor'
   | 'farDetailFor'
   | 'updateLOD'
+  | 'isPlanning'
   | 'cellsOf'
   | 'mercPreload'
   | 'scheduleSurfaceRedrape'
@@ -97,6 +99,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   const keepsWideRadius = savingsOff(env.q).has('radius');
   const box = new Box3();
   let isRetryArmed = false;
+  let plannings = 0;
   let wasOffline = false;
   const redrapeLater = afterQuiet(runtime, SURFACE_REDRAPE_MS, () => {
     ctx.redrapeLines();
@@ -161,14 +164,15 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   function measureView(view: PassView, d: number, first: boolean): PlanView {
     const { camera, canvas } = ctx;
     const { P } = view;
+    const cp = view.cp.clone(); // the live camera may move on between two slices
     const frustum = frustumOfView(view);
     if (P.far && farDetailFor(d, first)) {
       // The far map is refined down to the pixels that are really drawn.
       const K = pxPerM(camera, canvas.height);
-      return { ...view, frustum, K, withFill: false, finePx: FAR_MAP_TEXEL_PX };
+      return { ...view, cp, frustum, K, withFill: false, finePx: FAR_MAP_TEXEL_PX };
     }
     const K = P.screen ? pxPerM(camera, windowSize()[1]) : 0;
-    return { ...view, frustum, K, withFill: true, finePx: P.ssePx ?? SSE_PX };
+    return { ...view, cp, frustum, K, withFill: true, finePx: P.ssePx ?? SSE_PX };
   }
 
   function measureCell(cell: ListedCell, tile: CellTile, views: readonly PlanView[]): PassCell {
@@ -180,17 +184,18 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     return { entry: cell.entry, distM: cell.distM, px, tile };
   }
 
-  function planCells(
+  function* planCells(
     store: CellStore,
     listed: Iterable<ListedCell>,
     views: readonly PlanView[],
     ix: DayIndexes,
-  ): Asked {
-    const startMs = runtime.ticksMs();
-    const cells = [...listed].map((cell) => measureCell(cell, store.tile(cell.entry.cid), views));
-    const asked = askForCells(env, inLoadOrder(cells), views, ix);
-    lodSyncStat(runtime.ticksMs() - startMs);
-    return asked;
+  ): Generator<void, Asked> {
+    const cells: PassCell[] = [];
+    for (const cell of listed) {
+      cells.push(measureCell(cell, store.tile(cell.entry.cid), views));
+      yield;
+    }
+    return yield* askForCells(env, inLoadOrder(cells), views, ix);
   }
 
   /** Snow that comes in for a far view is shown together, not as a ring that grows. */
@@ -260,7 +265,8 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
     const { dateGen } = S;
     const { row, base, ix, hasSnow, errors } = await readDay(env, store);
-    if (gen !== S.lodGen || dateGen !== S.dateGen || store !== S.ts) return;
+    const isOvertaken = () => gen !== S.lodGen || dateGen !== S.dateGen || store !== S.ts;
+    if (isOvertaken()) return;
     S.ix = ix;
     env.updateLegend();
     env.renderAbout();
@@ -284,7 +290,12 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
 
     const gate = gateReveal(d, first, store);
     const measured = views.map((view) => measureView(view, d, first));
-    const asked = planCells(store, listed.values(), measured, ix);
+    const planning = planCells(store, listed.values(), measured, ix);
+    plannings++;
+    const asked = await inSlices(planning, runtime, () => !isOvertaken(), lodSyncStat).finally(
+      () => plannings--,
+    );
+    if (!asked) return;
     if (first) splash.expectBytes(asked.bytes);
     else if (ctx.camMoving()) ctx.armRestPass();
     ctx.resortQueue();
@@ -327,6 +338,10 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     farDetailFor,
     updateLOD,
     mercPreload,
+
+    get isPlanning() {
+      return plannings > 0;
+    },
 
     cellsOf(region) {
       const { ts, terrainIndex } = S;
