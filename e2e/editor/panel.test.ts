@@ -44,7 +44,7 @@ test.for(WINDOWS)('at $size in $locale the editor leaves room', async (window, {
   await editor.open(GROUND, 'tour', isTouch);
   await page.locator('.pg-leg').first().waitFor({ state: 'attached' });
   await shot('tour');
-  expect(await covered()).toEqual([]);
+  await expect.poll(covered).toEqual([]);
   const tools = page.locator('#teMapTools');
   expect(await tools.evaluate((all) => all.scrollHeight - all.clientHeight)).toBeLessThan(2);
 
@@ -57,7 +57,7 @@ test.for(WINDOWS)('at $size in $locale the editor leaves room', async (window, {
     await page.mouse.up();
     await expect.poll(() => page.locator('#sheetTour').getAttribute('class')).toContain('te-full');
     await shot('full');
-    expect(await covered()).toEqual([]);
+    await expect.poll(covered).toEqual([]);
     const raised = page.locator('#sheetTour:not(.te-line)');
     while (await raised.count()) await head.click({ position: { x: 90, y: 30 } });
   }
@@ -73,7 +73,7 @@ test.for(WINDOWS)('at $size in $locale the editor leaves room', async (window, {
   await editor.select('B');
   await editor.busy('finding the way…');
   await shot('variant');
-  expect(await covered()).toEqual([]);
+  await expect.poll(covered).toEqual([]);
 
   // Escape leaves the text, and nothing else hears of it.
   const reason = page.locator('.pg-fork-cond');
@@ -95,7 +95,7 @@ test.for(WINDOWS)('at $size in $locale the editor leaves room', async (window, {
   // Without a route the foot of the window is the map's, and a file can be opened at once.
   await editor.open(GROUND, 'empty', isTouch);
   await shot('empty');
-  expect(await covered()).toEqual([]);
+  await expect.poll(covered).toEqual([]);
   expect(await page.locator('#profileStrip').isVisible()).toBe(false);
   const openFile = page.getByText(/^(Open|Öffnen|Ouvrir)\W+$/);
   await openFile.scrollIntoViewIfNeeded();
