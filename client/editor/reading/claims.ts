@@ -49,6 +49,11 @@ const LIFT_RISE_M = 15;
  * is on skins: nobody skis down to a lift to be back where the paint already was.
  */
 const PAINTED_RISE = 2 / 3;
+/**
+ * Of a lift's length, the farthest that paint along it strays. From far away the brush is as wide as a lift is long, and
+ * covers also those that only stand beside the way.
+ */
+const CABLE_STRAY = 1 / 6;
 const GAP_SAMPLES = 3;
 /** Less snow than this is none. */
 const BARE_M = 0.05;
@@ -165,8 +170,11 @@ export function createClaimRules(read: ReadPaint) {
     return rides;
   }
 
-  const runsOf = (ft: MappedLine) =>
-    trimmed(ft, ft.f.type === 'lift' ? liftRuns(ft.d, rad, s) : runsUnderBrush(ft));
+  function runsOf(ft: MappedLine): ClaimRun<MappedLine>[] {
+    if (ft.f.type !== 'lift') return trimmed(ft, runsUnderBrush(ft));
+    const reach = rad.map((radius) => Math.min(radius, CABLE_STRAY * ft.L));
+    return trimmed(ft, liftRuns(ft.d, reach, s));
+  }
 
   function candidate(run: ClaimRun<MappedLine>): ClaimCandidate | null {
     const { ft, sum, cnt, missM = 0 } = run;
@@ -205,19 +213,6 @@ export function createClaimRules(read: ReadPaint) {
   return {
     isRoad,
     isRun,
-
-    /** Where lifts are ridden, also beside a main line that rides none. */
-    rides(lifts: readonly MappedLine[]): ClaimRun<MappedLine>[] {
-      const runs = lifts.flatMap((ft) => trimmed(ft, runsUnderBrush(ft)));
-      return mergeSeamClaims(runs, paint)
-        .flatMap(ridesIn)
-        .flatMap((run) => {
-          const [i0, i1] = trimLiftClaim(run.i0, run.i1, run.ft.pos, run.ft.L);
-          const own = trimToPaint(i0, i1, paint);
-          return own ? [{ ...run, i0: own[0], i1: own[1] }] : [];
-        })
-        .filter(({ ft, i0, i1 }) => isLift(ft, i0, i1));
-    },
 
     /** In the order in which they are placed. */
     candidates(lines: readonly MappedLine[]): ClaimCandidate[] {

@@ -265,7 +265,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     await terrain.ensure(lifts.flatMap(({ line }) => line));
     desk.alive();
     const read = { corridor, h, heightAt, depthAt: legs.depthAt, peaks: new Set<number>() };
-    return createClaimRules({ ...read, leftRoads: [] }).rides(lifts);
+    return createClaimRules({ ...read, leftRoads: [] }).candidates(lifts);
   }
 
   /** Appends the legs at the desk. Throws what the desk throws. */

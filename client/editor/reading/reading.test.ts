@@ -195,6 +195,17 @@ test('a lift is not ridden past the place where the paint ends', async () => {
   expect(told(state.doc)).toEqual(['lift Karbahn']);
 });
 
+test.each([
+  { what: 'is ridden by paint that leads to its top', to: [-1950, 650], way: ['lift Karbahn'] },
+  { what: 'is left beside a way that parts from it', to: [-1200, 0], way: ['skin'] },
+] as const)('a lift that the brush covers whole, from far away, $what', async ({ to, way }) => {
+  const { reading, state } = openEditor([
+    mapped('lift', 'Karbahn', [beside(-2900), beside(-1900, 600)]),
+  ]);
+  await reading.paintDone(stroke([-2950, 30], to, 20), 600);
+  expect(told(state.doc)).toEqual(way);
+});
+
 test('a lift is reached at its lower station, also where its upper one lies on ground not read yet', async () => {
   const [top, bottom] = [beside(0, 3600), beside(0, 4600)];
   const { reading, state } = openEditor([mapped('lift', 'Karbahn', [top, bottom])]);
