@@ -1,16 +1,23 @@
 // Runs in the page: the finder's list alone, with tours as many as are wanted.
 import '../../client/styles/look.css';
 import { h } from '../../client/core/dom.ts';
+import { setRef } from '../../client/core/language/units.ts';
+import { createKeptFiles } from '../../client/core/net/kept-files.ts';
 import { groupGraph } from '../../client/finder/core/groups.ts';
 import { parseTable } from '../../client/finder/core/tables.ts';
+import type { TourDayRecord } from '../../client/finder/core/tour-day.ts';
 import { createTourList, type TourList } from '../../client/finder/list/tour-list.ts';
+import { createTourPage, type TourPageColumn } from '../../client/finder/page/tour-page.ts';
 
 const tours = parseTable({
   fields: ['id', 'name', 'lon', 'lat', 'asc', 'dest', 'dest_n'],
   items: Array.from({ length: 30 }, (_, i) => [i, '', 11, 47, 1000 + i, `d${i}`, `Peak ${i}`]),
 });
 
+const DAY: TourDayRecord = { listed: true, score: 40, why: '', src: 'none', vs: 59, dmean: 34 };
+
 let list: TourList;
+let page: TourPageColumn | undefined;
 const opened: string[] = [];
 
 /** What was pressed since the last look. */
@@ -20,7 +27,7 @@ export function showList(sharedCount: number): void {
   const host = h('div', 'list');
   document.body.replaceChildren(h('div', 'finder', host));
   list = createTourList(host, {
-    dayOf: () => ({}),
+    dayOf: () => ({ day: DAY }),
     wordsOf: () => '',
     select() {},
     openPublished: (slug) => void opened.push(slug),
@@ -37,6 +44,8 @@ export function showList(sharedCount: number): void {
   }));
   list.setShared(shared);
 }
+
+export const declareUnit = (cm: number) => setRef(cm);
 
 /** As after a filter has moved. */
 export function narrow(
@@ -56,4 +65,29 @@ export function narrow(
     isFiltered,
     nextKm,
   });
+  page?.render(tours[0] ?? null);
+}
+
+/** Of the first tour, beside the list. */
+export function showPage(): void {
+  const host = h('div', 'page finder-page');
+  document.body.append(host);
+  const kept = { read: async () => null, nowMs: () => 0 };
+  page = createTourPage(host, {
+    tours: () => tours,
+    dayOf: () => DAY,
+    date: () => '2027-01-02',
+    travelWords: () => '',
+    select() {},
+    backToList() {},
+    show: async () => false,
+    close() {},
+    toast() {},
+    pages: createKeptFiles(kept),
+    dangerOf: () => null,
+    fetchJSON: kept.read,
+    nowMs: kept.nowMs,
+    resized() {},
+  });
+  page.render(tours[0] ?? null);
 }

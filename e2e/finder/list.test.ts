@@ -46,3 +46,24 @@ test('a list without tours leads on, and never to where it is', async ({ lab }) 
   await narrow(0, '', null, false);
   expect(await empty.innerText()).toBe('No tour on screen.');
 });
+
+test('rows and the page beside them stay as they are, until they have something else to say', async ({
+  lab,
+}) => {
+  const { page } = lab;
+  const { showList, showPage, narrow, declareUnit } = lab.load<List>('e2e/finder/list.page.ts');
+  await showList(0);
+  await showPage();
+  await narrow(2);
+  const row = page.locator('.tg-row').first();
+  const conditions = page.locator('.finder-page .day');
+  const told = async () => [await row.locator('.vs').innerText(), await conditions.innerText()];
+  expect(await told()).toEqual(['+59 cm', expect.stringContaining('34 cm mean depth')]);
+  const before = [await row.elementHandle(), await conditions.elementHandle()];
+  const stand = () => Promise.all(before.map((each) => each?.evaluate((node) => node.isConnected)));
+  await narrow(2);
+  expect(await stand()).toEqual([true, true]);
+  await declareUnit(2.54);
+  await narrow(2);
+  expect(await told()).toEqual(['+23 d', expect.stringContaining('13 d mean depth')]);
+});

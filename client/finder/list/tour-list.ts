@@ -1,14 +1,13 @@
 // The list of tours: groups of rows, page after page, under the tours that people have shared. Rows are made as the
 // reader comes near them, however long a group is.
 import './tour-list.css';
-import { innsbruckToday } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { GroupMode, TourGroup } from '../core/groups.ts';
 import type { SharedTour } from '../core/shared-tours.ts';
 import { toursText } from '../core/texts.ts';
-import type { CellsDay } from '../rows/cells.ts';
+import { type CellsDay, cellsOf } from '../rows/cells.ts';
 import { repaintRow, rowHtml } from '../rows/row.ts';
 import { rowTitles } from '../rows/row-titles.ts';
 import { groupBox } from './group-box.ts';
@@ -98,8 +97,8 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     me: null,
   };
   let pages = 1;
-  /** The tours that have a row, and what was known of each when it was made. */
-  let drawn: { readonly tour: FinderTour; readonly known: string }[] = [];
+  /** The tours that have a row, and what each said when it was made. */
+  let drawn: { readonly tour: FinderTour; readonly said: string }[] = [];
   /** Makes a row at each step. */
   let drawing: Iterator<void> | null = null;
   /** Where Tab enters the list; the arrow keys lead from row to row. */
@@ -111,8 +110,9 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     row.tabIndex = 0;
   }
 
-  const knownOf = (tour: FinderTour) =>
-    JSON.stringify([parts.dayOf(tour), parts.wordsOf(tour), innsbruckToday()]);
+  /** The words themselves: what they go by, as the unit or today's date, is more than a list here could name. */
+  const wordsOn = (tour: FinderTour) =>
+    JSON.stringify([cellsOf(tour, parts.dayOf(tour)), parts.wordsOf(tour)]);
 
   const rowOf = (key: string | null) =>
     key === null ? null : rows.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`);
@@ -135,7 +135,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
           travel: parts.wordsOf(tour),
           title: titles.get(tour.key),
         });
-        drawn.push({ tour, known: knownOf(tour) });
+        drawn.push({ tour, said: wordsOn(tour) });
         row.tabIndex = -1;
         // The selected one may be far down, and not be made for long.
         if (!stop || tour.key === view.selected) setStop(row);
@@ -236,7 +236,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       const count = drawn.length;
       const stays =
         count <= KEPT_ROWS && next.group === view.group && isSameList(next.groups, view.groups);
-      if (stays && count > 0 && drawn.every(({ tour, known }) => known === knownOf(tour))) {
+      if (stays && count > 0 && drawn.every(({ tour, said }) => said === wordsOn(tour))) {
         mark(next.selected);
         view = next;
         shared.render(next);

@@ -76,7 +76,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
   let current: FinderTour | null = null;
   /** On its way to the map. Without a network that may take long, and others can be opened meanwhile. */
   let opening: FinderTour | null = null;
-  /** What the page was made from. */
+  /** What the page said when it was made, as far as that can change. */
   let drawn = '';
 
   /** By the least climb first. */
@@ -226,9 +226,15 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     const all = waysTo(tour);
     const danger = date ? parts.dangerOf(tour) : null;
     const twin = listedTwin(tour, record);
-    const inputs = JSON.stringify([tour.key, date, record, danger, place, all.length, twin?.key]);
-    if (!isOther && inputs === drawn) return;
-    drawn = inputs;
+    const conditions = date && sections.conditions(date, record, danger, twin && twinLink(twin));
+    const said = JSON.stringify([
+      place,
+      all.length,
+      twin?.key,
+      conditions ? conditions.outerHTML : '',
+    ]);
+    if (!isOther && said === drawn) return;
+    drawn = said;
     host.replaceChildren(
       ...[
         backButton(),
@@ -237,7 +243,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
         sections.numbers(tour),
         aspects(tour),
         h('div', 'actions', showButton, sections.routeLinks(tour)),
-        date && sections.conditions(date, record, danger, twin && twinLink(twin)),
+        conditions,
         sections.season(tour),
         waysUp(tour, all),
         ways,
