@@ -27,7 +27,8 @@ test.each([
   ['opacity=0&since=7', { terrainOpacity: '50', since: '2' }, 0, 3],
   ['opacity=101&since=1', {}, 78, 1],
   ['opacity=&since=', {}, 78, 3],
-  ['', { terrainOpacity: '0', layerOpacity: '60', since: '5' }, 0, 5],
+  ['', { terrainOpacity: '30', layerOpacity: '60', since: '5' }, 30, 5],
+  ['', { terrainOpacity: '5' }, 78, 3], // colours that nobody sees would pass for bare ground
   ['', { layerOpacity: '60', since: '2.5' }, 60, 3],
   ['layer=powder', { since: '1' }, 78, 3],
 ])('"%s" over %o: opacity %d, %d days', (address, stored, terrainOpacity, since) => {

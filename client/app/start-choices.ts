@@ -2,6 +2,7 @@
 import { isCover, isSnow, type SnowLayer } from '../core/map-layers.ts';
 import type { TextStore } from '../core/runtime.ts';
 import type { AppState } from '../map/app-state.ts';
+import { isFaint } from '../shading/covers.ts';
 
 type StartChoices = Pick<AppState, 'layer' | 'terrain' | 'primary' | 'terrainOpacity' | 'since'>;
 
@@ -28,6 +29,14 @@ function daysOf(text: string | null): number {
   return Number.isInteger(days) && days >= 1 && days <= 5 ? days : DAYS_BACK;
 }
 
+/** Whoever hid the colours for a moment may not think of it at the next visit, and take bare ground for safe. */
+function rememberedOpacity(local: Pick<TextStore, 'read'>): number {
+  const percent = opacityOf(
+    local.read('brelkan.terrainOpacity') ?? local.read('brelkan.layerOpacity'),
+  );
+  return isFaint(percent) ? OPACITY : percent;
+}
+
 /** A link that names any layer is shown as it was made, so that nothing remembered mixes in. */
 export function startChoices(
   query: Pick<URLSearchParams, 'get' | 'has'>,
@@ -47,11 +56,9 @@ export function startChoices(
     layer,
     terrain,
     primary: isTerrain ? 'terrain' : 'snow',
-    terrainOpacity: opacityOf(
-      query.get('opacity') ??
-        local.read('brelkan.terrainOpacity') ??
-        local.read('brelkan.layerOpacity'),
-    ),
+    terrainOpacity: query.has('opacity')
+      ? opacityOf(query.get('opacity'))
+      : rememberedOpacity(local),
     // Links leave the usual number unsaid.
     since: daysOf(query.get('since') ?? remembered('brelkan.since')),
   };

@@ -5,6 +5,12 @@ import { glslFloat as float, type Rgb } from './colour.ts';
 /** The share of the ground that a cover hides, by the opacity chosen: what is left of the ground turns its colours. */
 export const coverShare = (opacity: number) => 1 - (1 - opacity) ** 2;
 
+/** A smaller share passes for light and shade of the ground. */
+const LEAST_SHARE = 0.25;
+
+/** Whether colours of this opacity can't be read. */
+export const isFaint = (percent: number) => coverShare(percent / 100) < LEAST_SHARE;
+
 const LUMA = [0.2126, 0.7152, 0.0722] as const;
 /** What shade leaves of black, and of white: in a bright colour less is seen as much. */
 const SHADED = [0.78, 0.87] as const;

@@ -253,10 +253,12 @@ export function legendFaults(): string[] {
       landcover: '© ESA WorldCover project 2021',
       hasLandcoverFailed: false,
       terrainM: 30,
+      faintAt: null,
       avalanche: {
         ...NO_DANGER,
         note: t('official bulletin'),
         grey: t('Grey: no bulletin'),
+        bare: t('No colour: very low risk, rock, or no bulletin'),
         warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })],
         scales,
         hasColours: true,

@@ -70,12 +70,16 @@ test.each([
   [
     'a failed read',
     layerWith({ kind: 'unavailable', paint: false, reason: 'no connection' }),
-    ['', /^The bulletin for Tue.* could not be read: no connection\. Grey means unknown/, false],
+    [
+      '',
+      /^The bulletin for Tue.* could not be read: no connection\. Grey or no colour: unknown/,
+      false,
+    ],
   ],
   [
     'a day whose bulletin is still to be written',
     layerWith({ kind: 'absent', paint: false }, { wanted: '2026-12-24' }),
-    ['', /^No bulletin for Thu 24 Dec yet\. Grey means unknown/, false],
+    ['', /^No bulletin for Thu 24 Dec yet\. Grey or no colour: unknown/, false],
   ],
   [
     'regions that could not be read',
@@ -101,7 +105,7 @@ test('no bulletin of a host that only a link names is called official', () => {
 });
 
 const OURS = 'No official bulletin: Velmora estimates only';
-const UNKNOWN = 'Grey means unknown, not safe.';
+const UNKNOWN = 'Grey or no colour: unknown, not safe.';
 
 test.each<[string, DangerScale, string[], string, string?]>([
   [
@@ -150,8 +154,22 @@ test.each<[string[], RegExp]>([
 );
 
 test('until the ground has its colours, the legend calls nothing official or without a bulletin', () => {
-  const { note, grey } = avalancheLegend(layerWith({}), { ...IN_VIEW, isPainted: false });
-  expect([note, grey]).toEqual(['Loading the avalanche bulletins ...', 'Grey: not read yet']);
+  const told = avalancheLegend(layerWith({}), { ...IN_VIEW, isPainted: false });
+  expect([told.note, told.grey, told.bare]).toEqual([
+    'Loading the avalanche bulletins ...',
+    'Grey or no colour: not read yet',
+    '',
+  ]);
+});
+
+test.each([
+  [['valid'], 'No colour: very low risk, or rock'],
+  // Gentle slopes that nobody rates are as bare.
+  [['valid', 'silent'], 'No colour: very low risk, rock, or no bulletin'],
+  [['guessed', 'silent'], 'No colour: very low risk, rock, or no bulletin'],
+])('with %j in view, bare slopes are told as they may be', (regions, bare) => {
+  const inView: DangerInView = { ...IN_VIEW, regions, scales: ['slopes'] };
+  expect(avalancheLegend(layerWith({}), inView).bare).toBe(bare);
 });
 
 test("a region's level comes with its day and its own end, whatever the others do", () => {

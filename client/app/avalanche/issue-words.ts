@@ -40,7 +40,8 @@ export function avalancheLegend(
   const { state, foreignHost } = layer.days;
   const warnings = (...texts: string[]) => [foreignNote(foreignHost), ...texts].filter(Boolean);
   const unknown = (why: string): AvalancheLegend => {
-    const note = `${capital(why)}. ${t('Grey means unknown, not safe.')}`;
+    // Near by, only steep ground is grey.
+    const note = `${capital(why)}. ${t('Grey or no colour: unknown, not safe.')}`;
     return { ...NO_DANGER, warnings: warnings(), note };
   };
   const failure = noRegions(layer);
@@ -50,7 +51,7 @@ export function avalancheLegend(
       ...NO_DANGER,
       warnings: warnings(dayWarning(layer)),
       note: t('Loading the avalanche bulletins ...'),
-      grey: t('Grey: not read yet'),
+      grey: t('Grey or no colour: not read yet'),
       scales: inView.scales,
       areMixed: inView.areMixed,
       hasColours: true,
@@ -61,9 +62,17 @@ export function avalancheLegend(
   const standings = standingsIn(layer.days, regions);
   const rating = standings.length ? ratingOf(standings) : state.rating;
   const day = dayText(state.day);
-  const areSlopes = inView.scales.includes('slopes');
-  const grey = t(areSlopes ? 'Grey from 30°: no bulletin' : 'Grey: no bulletin');
-  const shown = { ...inView, grey, hasColours: true };
+  const areAllRated = standings.every(({ by }) => by !== 'nobody');
+  const shown = {
+    ...inView,
+    grey: t('Grey: no bulletin'),
+    bare: t(
+      areAllRated
+        ? 'No colour: very low risk, or rock'
+        : 'No colour: very low risk, rock, or no bulletin',
+    ),
+    hasColours: true,
+  };
   if (rating !== 'official') {
     const isEstimated = rating === 'estimate';
     const why = t(isEstimated ? 'no official bulletin: Velmora estimates only' : 'no bulletin');

@@ -179,6 +179,7 @@ export function createLayerChoice(
       S.terrainOpacity = percent;
       ctx.map.applyLayerUniforms();
       paint.opacity();
+      ctx.env.updateLegend();
       if (persist) runtime.local.write('brelkan.terrainOpacity', String(percent));
       writeAddressLater();
       ctx.map.poke();

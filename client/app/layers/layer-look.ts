@@ -8,6 +8,7 @@ import { roundRes } from '../../ground/readouts/terrain-note.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
 import { NO_DANGER } from '../../map/ports/avalanche.ts';
+import { isFaint } from '../../shading/covers.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createViewRays } from '../view-rays.ts';
@@ -115,6 +116,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
       terrainM: terrainM(),
       avalanche: S.terrain === 'avalanche' ? ctx.neighbours.avalanche.avyLegend : UNASKED,
+      faintAt: isFaint(S.terrainOpacity) ? S.terrainOpacity : null,
     };
   }
 

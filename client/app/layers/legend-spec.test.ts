@@ -19,6 +19,7 @@ const facts: LegendFacts = {
   landcover: null,
   hasLandcoverFailed: false,
   terrainM: 30,
+  faintAt: null,
   avalanche: {
     ...NO_DANGER,
     note: '',
@@ -65,6 +66,17 @@ test('each danger colour is told with whose it is: a slope or a region', () => {
     'Risk of each slope: elevated',
     'Danger level by region: 3',
   ]);
+});
+
+test.each([
+  ['slope', 'Slope'],
+  ['aspect', 'Aspect'],
+  ['landcover', 'Land cover'],
+  ['avalanche', 'Avalanche'],
+] as const)('hidden colours of %s are told, and nothing that they would mean', (terrain, title) => {
+  const note = 'The colours are hidden: opacity 5%';
+  expect(legendSpec({ ...facts, layer: 'off', terrain, faintAt: 5 })).toEqual({ title, note });
+  expect(legendSpec({ ...facts, faintAt: 5 })?.cmap).toBeDefined(); // snow has an opacity of its own
 });
 
 test('slopes of coarse ground are told to look gentler than they are', () => {

@@ -4,6 +4,7 @@ import { levelName } from '../../bulletins/conditions/danger-title.ts';
 import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
 import { addDays, fmtDate } from '../../core/days/dates.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
+import { joined } from '../../core/joined.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { tick } from '../../core/language/units.ts';
 import type { CoverId, SnowId, SnowLayer, TerrainCover } from '../../core/map-layers.ts';
@@ -60,6 +61,8 @@ export interface LegendFacts {
   /** Metres between the heights of the ground that is looked at; NaN while there is none. */
   readonly terrainM: number;
   readonly avalanche: AvalancheLegend;
+  /** Percent of the cover's opacity, while it is too low for the colours to be read; else null. */
+  readonly faintAt: number | null;
 }
 
 const LANDCOVER_NAMES = [
@@ -169,7 +172,7 @@ const levelBands = (isAlone: boolean) => ({
 });
 
 /** Orange is a slope's risk near by and a region's level far away: each bar says whose colours it has. */
-function dangerBars({ scales, areMixed, grey }: AvalancheLegend): Partial<LegendSpec> {
+function dangerBars({ scales, areMixed, grey, bare }: AvalancheLegend): Partial<LegendSpec> {
   const isAlone = scales.length === 1;
   const areApart = !isAlone && !areMixed;
   const bars = {
@@ -184,17 +187,13 @@ function dangerBars({ scales, areMixed, grey }: AvalancheLegend): Partial<Legend
   };
   const besides = [
     ...(scales.includes('slopes')
-      ? [
-          t('No colour: very low risk, or rock'),
-          t('Dark stripes: no mobile signal'),
-          t('Pale stripes: only an estimate'),
-        ]
+      ? [bare, t('Dark stripes: no mobile signal'), t('Pale stripes: only an estimate')]
       : []),
     grey,
   ];
   return {
     bars: scales.map((scale) => bars[scale]()),
-    besides: besides.join(' · '),
+    besides: joined(...besides),
     leastBesides: grey,
   };
 }
@@ -259,6 +258,11 @@ export function legendSpec(facts: LegendFacts): LegendSpec | null {
 /** Steepness and all that rests on it can be made up as well as a bulletin. */
 function coverSpec(facts: LegendFacts, terrain: CoverId): LegendSpec {
   const spec = COVERS[terrain](facts);
+  if (facts.faintAt !== null) {
+    // All else speaks of colours, and ground that seems to have none would pass for safe.
+    const percent = number(facts.faintAt / 100, { style: 'percent' });
+    return { title: spec.title, note: t('The colours are hidden: opacity {percent}', { percent }) };
+  }
   const note = foreignNote(facts.foreignHost);
   const tags = spec.tags ?? [];
   if (!note || tags.some(([text]) => text === note)) return spec;

@@ -59,6 +59,8 @@ export interface AvalancheLegend {
   readonly note: string;
   /** What grey ground means beside the colours; "" without any. */
   readonly grey: string;
+  /** The same of slopes without a colour; "" where `grey` tells it too. */
+  readonly bare: string;
   /** Whose colours are in sight, from near to far. */
   readonly scales: readonly DangerScale[];
   /** Near ground has both, as not all of its slopes have been computed. */
@@ -112,6 +114,7 @@ export interface AvalancheCover {
 /** Before there is a bulletin to tell of. */
 export const NO_DANGER = {
   grey: '',
+  bare: '',
   scales: [],
   areMixed: false,
   halves: [],

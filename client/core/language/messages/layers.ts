@@ -104,6 +104,12 @@ export const layers: Rows = {
     'Senza colore: molto basso o roccia',
     'Sin color: muy bajo, o roca',
   ],
+  'No colour: very low risk, rock, or no bulletin': [
+    'Ohne Farbe: sehr gering, Fels oder kein Bulletin',
+    'Sans couleur : très faible, rocher ou pas de bulletin',
+    'Senza colore: molto basso, roccia o nessun bollettino',
+    'Sin color: muy bajo, roca o sin boletín',
+  ],
   'Dark stripes: no mobile signal': [
     'Dunkle Streifen: kein Handynetz',
     'Rayures sombres : sans réseau',
@@ -122,17 +128,11 @@ export const layers: Rows = {
     'Grigio: nessun bollettino',
     'Gris: sin boletín',
   ],
-  'Grey from 30°: no bulletin': [
-    'Grau ab 30°: kein Bulletin',
-    'Gris dès 30° : pas de bulletin',
-    'Grigio da 30°: nessun bollettino',
-    'Gris desde 30°: sin boletín',
-  ],
-  'Grey: not read yet': [
-    'Grau: noch nicht gelesen',
-    'Gris : pas encore lu',
-    'Grigio: non ancora letto',
-    'Gris: aún sin leer',
+  'Grey or no colour: not read yet': [
+    'Grau oder ohne Farbe: noch nicht gelesen',
+    'Gris ou sans couleur : pas encore lu',
+    'Grigio o senza colore: non ancora letto',
+    'Gris o sin color: aún sin leer',
   ],
   '{half}: higher, up to {level}': [
     '{half}: höher, bis {level}',
@@ -157,6 +157,12 @@ export const layers: Rows = {
     'Gris foncé : inconnu',
     'Grigio scuro: non noto',
     'Gris oscuro: desconocido',
+  ],
+  'The colours are hidden: opacity {percent}': [
+    'Die Farben sind verborgen: Deckkraft {percent}',
+    'Les couleurs sont masquées : opacité {percent}',
+    'I colori sono nascosti: opacità {percent}',
+    'Los colores están ocultos: opacidad {percent}',
   ],
   Opacity: ['Deckkraft', 'Opacité', 'Opacità', 'Opacidad'],
   'Terrain opacity': [
