@@ -29,6 +29,7 @@ import {
   type TourObjective,
 } from './objectives.ts';
 import type { RoutingBrush } from './routing-brush.ts';
+import type { WayEnds } from './tour-ends.ts';
 
 /** Metres of climb within a descent at which the paint is cut. */
 const STROKE_CLIMB_M = 25;
@@ -49,8 +50,7 @@ export interface OpenGroundParts {
   readonly huts: readonly TourObjective[];
   /** The stop at which the paint ends, or whatever place a round tour comes back to. */
   readonly endStop: InPaint | null;
-  /** Somebody has dragged the tour's end to its very place, or it is where the tour began. */
-  readonly isEndSet: boolean;
+  readonly ends: WayEnds;
   /** A variant's: how high it left the main line. */
   readonly topH?: number;
   announce(key: string, text: string): void;
@@ -70,7 +70,7 @@ export interface OpenGround {
 }
 
 export function createOpenGround(parts: OpenGroundParts): OpenGround {
-  const { desk, legs, terrain, corridor, h, bentH, brush, endStop, topH, announce } = parts;
+  const { desk, legs, terrain, corridor, h, bentH, brush, endStop, ends, topH, announce } = parts;
   const { s } = corridor;
   const records: PeakRecord[] = [];
   /** The sample of the last objective. */
@@ -84,7 +84,9 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
 
   function inPiece({ i0, i1 }: PaintPiece, isLast: boolean): InPaint[] {
     const found = [...parts.peaks, ...parts.huts].flatMap((place) =>
-      samplesNear(corridor, place, i0, i1).map((i) => ({ place, i })),
+      samplesNear(corridor, place, i0, i1)
+        .map((i) => ({ place, i }))
+        .filter(ends.isBetween),
     );
     if (isLast && endStop) found.push(endStop);
     return found.sort((a, b) => a.i - b.i);
@@ -218,10 +220,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
       const last = objectives.at(-1);
       const radius = meanRadius(corridor, piece.i0, piece.i1);
       const endsThere =
-        last &&
-        isLast &&
-        (last === endStop ||
-          s[piece.i1] - s[last.i] < (parts.isEndSet ? LEAST_CHAIN_M : tailM(radius)));
+        last && isLast && (last === endStop || s[piece.i1] - s[last.i] < ends.tailM(radius));
       if (!endsThere) cuts.push({ i: piece.i1 });
 
       let from = piece.i0;

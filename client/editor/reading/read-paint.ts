@@ -58,7 +58,7 @@ import {
 } from './objectives.ts';
 import { createOpenGround } from './open-ground.ts';
 import { createRoutingBrush, type KeptOff } from './routing-brush.ts';
-import { homeAt, startPlace, stopAt, THERE_M } from './tour-ends.ts';
+import { homeAt, startPlace, stopAt, THERE_M, wayEnds } from './tour-ends.ts';
 
 export interface PaintWish {
   readonly waypoints?: readonly TourWaypoint[];
@@ -70,8 +70,8 @@ export interface PaintWish {
   readonly topH?: number;
   /** The way of the tour before this paint: it goes to no place on it again. */
   readonly visited?: readonly LonLat[];
-  /** It comes back to the main line, and ends at no bus stop. */
-  readonly noEndStop?: boolean;
+  /** The line that it comes back to: it ends there, and at no bus stop. */
+  readonly joined?: readonly LonLat[];
   /** How the tour has begun, where this paint is only a part of it. */
   readonly begun?: PaintedCorridor;
 }
@@ -275,7 +275,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     wish: PaintWish,
   ): Promise<PaintReading> {
     const { waypoints = [], standing, noLifts, avoid, topH } = wish;
-    const { noEndStop = false, visited = [], begun = painted } = wish;
+    const { joined, visited = [], begun = painted } = wish;
     const isNew = (place: TourObjective) =>
       (project(visited, placeAt(place))?.d ?? Infinity) > VISITED_M;
     const isBegun = endPoint(desk) !== null;
@@ -338,13 +338,13 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const huts = (await hutsIn(corridor)).filter(isNew);
     const near = { tops: [...huts, ...peaks], stops };
     const start = startPlace(desk.doc, corridor, near, draggedStart);
-    const isRound = !noEndStop && !draggedEnd && comesBack(painted, begun);
+    const isRound = !joined && !draggedEnd && comesBack(painted, begun);
     const end = isRound
       ? homeAt(desk.doc, corridor, near, begun)
       : stopAt(desk.doc, corridor, n - 1, stops, draggedEnd);
     /** Who rides up from a stop has left it. */
     const isLeft = pieces.some(({ ft, i1 }) => ft?.f.type === 'lift' && end && end.i < i1);
-    const endStop = noEndStop || isLeft ? null : end;
+    const endStop = joined || isLeft ? null : end;
     const brush = createRoutingBrush(painted, waypoints.flatMap(wpBands), bending, avoid);
     if (!isBegun) desk.start = draggedStart?.to ?? (start ? placeAt(start) : brush.points[0]);
     await terrain.ensure(brush.points);
@@ -362,7 +362,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       announce,
       bentH: Float64Array.from(brush.points, (at) => heightAt(...at)),
       endStop,
-      isEndSet: isRound || draggedEnd !== undefined,
+      ends: wayEnds(corridor, { joined, dragged: draggedEnd, isRound }),
     });
     const way = pieces.filter(
       ({ ft, i0, i1 }) =>

@@ -75,7 +75,7 @@ export async function readStretch(
   const read = await readPaint(desk, next ? extendLink(own, next.geometry.coordinates[0]) : own, {
     waypoints: waypoints(standing).filter(isHere),
     standing,
-    noEndStop: next !== undefined,
+    joined: next?.geometry.coordinates,
     begun: byHand.length ? linkStrokes([{ path: pointsAlong(byHand), radius }]) : corridor,
   });
   if (next) await arriveAt(desk, next.properties.from, radius, legRoom);

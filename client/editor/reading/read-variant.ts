@@ -102,7 +102,7 @@ export async function readVariant(
     const isApart = splitAt && lines.length > 0 && plan.avoidUntil > plan.i0;
     const read = await readPaint(desk, own, {
       standing: doc,
-      noEndStop: plan.to !== null,
+      ...(plan.to && { joined: pointsAlong(legs(copy, 'main')) }),
       visited: from ? lineBefore(copy, from) : [],
       noLifts: main ? replacedLifts(copy, main, plan.from, plan.to) : new Set(),
       ...(splitAt && { topH: heightAt(...splitAt) }),

@@ -295,6 +295,30 @@ test('a variant that begins past a hut climbs on, where the main line is one leg
   expect(project(geometry.coordinates, [lon, lat])!.d).toBeGreaterThan(150);
 });
 
+test.each([
+  { what: 'not at a hut beyond it', hut: [1900, 175], brushM: 100, way: ['ski'] },
+  { what: 'also past a hut', hut: [1500, -150], brushM: 250, way: ['ski', 'ski'] },
+] as const)(
+  'another way down ends where its paint comes back to the main line, $what',
+  async ({ hut: [north, east], brushM, way }) => {
+    const [lon, lat] = beside(north, east);
+    const { reading, state } = openEditor([], [{ kind: 'hut', name: 'Karhütte', lon, lat }]);
+    addLeg(state.doc, { coords: [beside(-2500), beside(0)], mode: 'skin' });
+    const { to: from } = legs(state.doc)[0].properties;
+    addLeg(state.doc, {
+      coords: [beside(0), beside(300, 100), beside(2500, 100)],
+      mode: 'ski',
+      from,
+    });
+    const aside = [beside(300, 80), beside(700, -500), beside(1100, -500), beside(1500, -150)];
+    await reading.paintDone([...aside, beside(1900, 60)], brushM, 0, 'B');
+    const vid = brushVariant(state.doc, 'B')?.id;
+    expect(told(state.doc, vid)).toEqual(way);
+    const end = pointsAlong(legs(state.doc, vid)).at(-1)!;
+    expect(metresApart(end, beside(1900, 100))).toBeLessThan(brushM);
+  },
+);
+
 test('a variant that comes back beside a summit names no place that the tour does not go to', async () => {
   const { reading, state } = openEditor();
   addLeg(state.doc, { coords: [beside(-2500), beside(0, 9), beside(2200)], mode: 'skin' });
@@ -632,6 +656,27 @@ test.each<[string, Parameters<typeof drawingEditor>[0], LonLat, string]>([
   for (const end of [begin.geometry.coordinates, pointsAlong(way).at(-1)!]) {
     expect(metresApart(end, at)).toBeLessThan(20);
   }
+});
+
+test.each<[string, LonLat, [Place, Place] | null]>([
+  ['behind the stop of a round tour', beside(-2525, -20), null],
+  [
+    'beyond the place to which its end was dragged',
+    beside(-2000, 850),
+    [
+      [-2500, 15],
+      [-2000, 800],
+    ],
+  ],
+])('a tour makes no detour to a hut %s', async (_, hut, dragged) => {
+  const { drag, reading, state } = drawingEditor({
+    stops: [named('bus', beside(-2460, 10))],
+    huts: [named('hut', hut)],
+  });
+  await reading.paintDone([CAR_PARK, beside(-1300, -400), beside(-100)], 60);
+  await reading.paintDone([beside(-100), beside(-1300, 600), beside(-2500, 15)], 60);
+  if (dragged) await drag(legs(state.doc).at(-1)!, ...dragged);
+  expect(missedM(state.doc, hut)).toBeGreaterThan(40);
 });
 
 test.each<[string, LineFeature, LonLat[], LonLat]>([

@@ -1,6 +1,7 @@
 // The places at which a painted tour begins and ends.
+import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourDocument, TourWaypoint } from '../../route/document/types.ts';
-import { metresApart } from '../../route/line/polyline.ts';
+import { metresApart, project } from '../../route/line/polyline.ts';
 import { type PaintedCorridor, tailM } from '../../route/strokes/corridor.ts';
 import {
   type InPaint,
@@ -20,9 +21,43 @@ export interface PlacesNear {
 const TOUCH = 1 / 3;
 /** Somebody has put the tour's start or end right there. */
 export const THERE_M = 15;
+/** Between a line and a place on it. */
+const ON_LINE_M = 40;
 
 const isAt = (place: TourObjective, { to }: TourWaypoint): boolean =>
   metresApart(placeAt(place), to) <= THERE_M;
+
+const touches = ({ lon, lat, rad }: PaintedCorridor, i: number, place: TourObjective): boolean =>
+  metresApart([lon[i], lat[i]], placeAt(place)) <= TOUCH * rad[i];
+
+export interface WayEnds {
+  /** Whether the way goes to a place, which may also lie behind its start or beyond its end. */
+  isBetween(place: InPaint): boolean;
+  /** Metres that paint may run on after the last place, and the way still ends there. */
+  tailM(radius: number): number;
+}
+
+export interface KnownEnd {
+  /** The line that the way comes back to. */
+  readonly joined?: readonly LonLat[];
+  /** The circle of the tour's end, where somebody has moved it. */
+  readonly dragged?: TourWaypoint;
+  readonly isRound: boolean;
+}
+
+export function wayEnds(paint: PaintedCorridor, { joined, dragged, isRound }: KnownEnd): WayEnds {
+  // From there on, paint that comes back to a line only leads over to it.
+  const last = paint.n - 2;
+  function isEnd(place: TourObjective): boolean {
+    if (dragged) return isAt(place, dragged);
+    if (!joined) return !isRound;
+    return project(joined, placeAt(place))!.d <= ON_LINE_M || touches(paint, last, place);
+  }
+  return {
+    isBetween: ({ place, i }) => (i > 0 || touches(paint, 0, place)) && (i < last || isEnd(place)),
+    tailM: (radius) => (dragged || isRound ? THERE_M : joined ? radius : tailM(radius)),
+  };
+}
 
 /** `dragged`: the circle of the tour's start, where somebody has moved it. */
 export function startPlace(
