@@ -6,8 +6,8 @@ export interface SkiAreaPick {
   readonly area: { readonly slug: string; readonly name: string };
   /** The outline is small enough on the screen to be one target. */
   readonly openPanel: boolean;
-  /** Whether a drawn lift or run belongs to the area. */
-  owns(feature: object): boolean;
+  /** Whether a tap on a drawn lift or run means the area: on its own ones, until its panel has told of it. */
+  standsFor(feature: object): boolean;
 }
 
 export interface SkiAreas {

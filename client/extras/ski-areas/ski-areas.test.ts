@@ -68,14 +68,20 @@ function setUp(areas: readonly SkiAreaRecord[]) {
 
 beforeEach(() => vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
-test('an outline takes the tap while it is small on the screen, with its own lines alone', async () => {
+test('an outline takes the tap while it is small on the screen, with its own lines until its panel has told of it', async () => {
   const { ski, lookFrom, hitAt } = setUp([record('Large', 0.1), record('Small', 0.02)]);
   await ski.load();
   expect(ski.pickGround(hitAt(...AT))?.area.name).toBe('Small');
   const large = ski.pickGround(hitAt(11.03, 47));
   expect([large?.area.slug, large?.openPanel]).toEqual(['large', true]);
   const lines = ['Large', 'Neighbour'].map((area) => ({ sid: '', area }));
-  expect(lines.map((line) => large?.owns(line))).toEqual([true, false]);
+  const areMeant = () => lines.map((line) => large?.standsFor(line));
+  expect(areMeant()).toEqual([true, false]);
+  await ski.openBy({ slug: 'large' });
+  ski.dismiss();
+  expect(areMeant()).toEqual([false, false]);
+  await ski.openBy({ slug: 'small' });
+  expect(areMeant()).toEqual([true, false]);
   lookFrom(5000);
   expect(ski.pickGround(hitAt(11.03, 47))?.openPanel).toBe(false);
 });

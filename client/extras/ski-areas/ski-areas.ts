@@ -69,6 +69,8 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
   const file = createAreaFile({ root, clock, read, region });
   const outlines = createOutlines(api);
   let selected: SkiArea | null = null;
+  /** Whose panel came last. Who then taps one of its runs means the run. */
+  let told: SkiArea | null = null;
   let hovered: SkiArea | null = null;
   /** Whether the hovered outline takes taps, as seen from there. */
   const seen = { from: new Matrix4(), area: hovered, takesTap: false };
@@ -134,6 +136,7 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
 
   function open(area: SkiArea, fly = false): void {
     selected = area;
+    told = area;
     if (fly) flyToArea(area);
     api.openPanel(area);
     outlines.open(area);
@@ -185,7 +188,7 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
         area && {
           area,
           openPanel: outlineTakesTap(area.rings, projection(viewNow(), h)),
-          owns: (feature) => featureInArea(feature as LineFeature, area),
+          standsFor: (feature) => area !== told && featureInArea(feature as LineFeature, area),
         }
       );
     },

@@ -49,7 +49,8 @@ function tap(
     skiAreas: {
       ...none.skiAreas,
       skiAreaLabelTap: () => did.push('area by name') > 0,
-      skiAreaAtHit: () => (isThere('outline') ? { area: AREA, openPanel: true, owns() {} } : null),
+      skiAreaAtHit: () =>
+        isThere('outline') ? { area: AREA, openPanel: true, standsFor() {} } : null,
       openSkiAreaSummary: () => did.push('area by outline'),
     },
     tourEd: { ...none.tourEd, viewing: isThere('tour') },

@@ -99,7 +99,7 @@ export function createTapRouter(
     if (!busy) {
       const lines = {
         beforeLines: tellsTour,
-        ...(own && { yieldPistes: (feature: object) => own.owns(feature) }),
+        ...(own && { yieldPistes: (feature: object) => own.standsFor(feature) }),
       };
       if (mapOv.pick(x, y, touch, lines) || mapOv.dismiss()) return;
     } else if (touch && tellsTour()) {
