@@ -5,7 +5,7 @@ import { inProblemZone, levelAt } from '../../client/bulletins/danger/point-dang
 import { treelineOf } from '../../client/bulletins/danger/region-index.ts';
 import type { AvalancheDayFile } from '../../client/bulletins/day-file.ts';
 import { ratingBulletin } from '../../client/bulletins/region-bulletin.ts';
-import { dayFile } from '../bulletins/day-file.ts';
+import { dayFile, emptyDay } from '../bulletins/day-file.ts';
 import { snowDepthCm } from '../snow/snow-cover.ts';
 import { dayNumber, newSnowCm } from '../snow/weather.ts';
 import type { DrawnTour } from './finder-tables.ts';
@@ -69,7 +69,7 @@ function dangerHere(daily: AvalancheDayFile, { region = '', heightM, octant }: S
 }
 
 /** Of all regions that the line crosses, the highest level counts. */
-function dangerOn({ profile }: DrawnTour, daily: AvalancheDayFile, hasBulletins: boolean): Danger {
+function dangerOn({ profile }: DrawnTour, daily: AvalancheDayFile): Danger {
   const here = (spot: Spot) => dangerHere(daily, spot);
   const met = [...profile.up, ...profile.down].flatMap((spot) => here(spot) ?? []);
   if (!met.length) return { level: null, src: 'none', coreM: null };
@@ -78,17 +78,18 @@ function dangerOn({ profile }: DrawnTour, daily: AvalancheDayFile, hasBulletins:
   const steep = profile.down.filter(({ slopeDeg }) => slopeDeg >= STEEP_DEG);
   return {
     level,
-    src: hasBulletins && isRated ? 'bulletin' : 'estimate',
+    src: isRated ? 'bulletin' : 'estimate',
     coreM: STEP_M * steep.filter((spot) => here(spot)?.isCore).length,
   };
 }
 
+/** `isRated`: the day has a file of bulletins, which our own estimates come with. */
 export function conditionsOn(
   day: string,
-  hasBulletins: boolean,
+  isRated: boolean,
 ): (tour: DrawnTour, twin?: string) => Conditions {
   const n = dayNumber(day);
-  const daily = dayFile(day);
+  const daily = isRated ? dayFile(day) : emptyDay(day);
   // Copies of a tour share its profile.
   const known = new Map<Profile, Conditions>();
   const rate = (tour: DrawnTour): Conditions => {
@@ -110,7 +111,7 @@ export function conditionsOn(
     );
     const firstSnow = up.findIndex((spot) => snowDepthCm(spot, n) >= SKIABLE_CM);
     const carryM = STEP_M * (firstSnow < 0 ? up.length : firstSnow);
-    const danger = dangerOn(tour, daily, hasBulletins);
+    const danger = dangerOn(tour, daily);
     const { level, coreM } = danger;
     const isFiltered = level !== null && (coreM ?? 0) > ALLOWED_M[level];
     const isBare = carryM > LONGEST_CARRY_M;
@@ -140,8 +141,9 @@ export function conditionsOn(
 }
 
 /** As the rankings' indexes say it. */
-export function bulletinStatus(day: string, hasBulletins: boolean): string {
+export function bulletinStatus(day: string, isRated: boolean): string {
+  if (!isRated) return 'none';
   const answers = Object.values(dayFile(day).coverage ?? {});
   const services = answers.filter(({ status }) => status === 'ok').length;
-  return hasBulletins ? `bulletins from ${services} services` : 'estimates only';
+  return `bulletins from ${services} services`;
 }

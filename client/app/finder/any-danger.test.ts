@@ -279,6 +279,9 @@ test('lists and cards tell no danger lower than a valid bulletin has it, and non
       const card = regionCardModel(danger.layer, { id, name: '' }, 'hover', { z: zM });
       const line = tourDanger(issue, { lon: [lon, lon], lat: [lat, lat], h: [zM, zM] });
       const levels = card.bulletin.levels.map(({ level }) => level);
+      const [, estimate = 0] = /level (.*)\*/.exec(card.bulletin.label) ?? [];
+      const ours = line?.isEstimate ? line.level : 0;
+      expect(ours, `line and card estimate: ${at}`).toBe(Math.round(Number(estimate)));
       expect(Math.max(0, ...levels), `card: ${at}`).toBeGreaterThanOrEqual(most(day, [place]));
       expect(line?.level ?? 0, `line: ${at}`).toBeGreaterThanOrEqual(most(day, [place]));
     }

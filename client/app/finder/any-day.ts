@@ -48,6 +48,10 @@ export function ratedBy(file: AvalancheDayFile, id: Region): 'service' | 'estima
   return file.estimates?.[id] ? 'estimate' : 'nobody';
 }
 
+/** Our own level of a region, where no service gives one; 0 for none. */
+export const estimated = (file: AvalancheDayFile, id: Region): number =>
+  ratedBy(file, id) === 'estimate' ? Math.round(file.estimates?.[id]?.dl ?? 0) : 0;
+
 /** The highest level of a half that is given for a place, 0 for none; `isValid` leaves out bulletins that have ended. */
 export function given(
   { file, treelines }: AnyDay,

@@ -12,6 +12,7 @@ import {
   type AnyDay,
   anyDay,
   DAY,
+  estimated,
   given,
   HALVES,
   hasEnded,
@@ -97,7 +98,12 @@ function checkSources(
     expect(risk.inFull, `slope risk of a part: ${what}`).toMatch(/in part|not rated here/);
   }
   if (!by.includes('service')) {
-    expect(levels, `levels: ${what}`).toBeNull();
+    if (by.includes('estimate')) {
+      // Beside the border, the bulletin of the region beyond may have more.
+      const { danger, about } = levels ?? {};
+      const isOurs = danger && [danger, ...danger.halves].every((each) => each.isEstimate);
+      expect(isOurs, `levels: ${what}`).toBe(about === '');
+    } else expect(levels, `levels: ${what}`).toBeNull();
     return;
   }
   const said = regions.flatMap((region) => saidOf(file, region) ?? []);
@@ -107,18 +113,27 @@ function checkSources(
   if (said.length < regions.length) expect(about, what).toMatch(/No bulletin for part/);
 }
 
-/** Panel and editor have the highest level of the day that is given along the way. */
+/** For each half, panel and editor have the highest level along the way, and call it an estimate where it is ours. */
 function checkLevels(way: Way, day: AnyDay, { hazards, levels }: Told, what: string): void {
   const heights =
     'along' in way ? [VALLEY_M] : [VALLEY_M + 50, (VALLEY_M + CREST_M) / 2, CREST_M - 50];
-  const most = Math.max(
-    ...[...regionsOf(way)].flatMap((region) =>
-      HALVES.flatMap((half) => heights.map((zM) => given(day, { region, zM }, half, false))),
-    ),
-  );
-  const inEditor = [...hazards.join().matchAll(/level (\d)/g)].map(([, level]) => Number(level));
-  expect(levels?.danger.level ?? 0, `panel: ${what}`).toBeGreaterThanOrEqual(most);
-  expect(Math.max(0, ...inEditor), `editor: ${what}`).toBeGreaterThanOrEqual(most);
+  const regions = [...regionsOf(way)];
+  const ours = Math.max(...regions.map((region) => estimated(day.file, region)));
+  HALVES.forEach((half, i) => {
+    const official = regions.flatMap((region) =>
+      heights.map((zM) => given(day, { region, zM }, half, false)),
+    );
+    const most = Math.max(ours, ...official);
+    const { danger } = levels ?? {};
+    const told = danger?.halves.find((each) => each.half === half) ?? danger;
+    const inEditor = hazards
+      .filter((text) => !text.includes(`in the ${HALVES[1 - i]}: `))
+      .flatMap((text) => [...text.matchAll(/level (\d)/g)].map(([, level]) => Number(level)));
+    const of = `${half} ${what}`;
+    expect(told?.level ?? 0, `panel: ${of}`).toBeGreaterThanOrEqual(most);
+    expect(Math.max(0, ...inEditor), `editor: ${of}`).toBeGreaterThanOrEqual(most);
+    if (told?.isEstimate) expect(told.level, `whose estimate? ${of}`).toBe(ours);
+  });
 }
 
 /** What the bulletins name on the way, up or down, and nothing else. */

@@ -148,9 +148,9 @@ export function createFinderHost(
       return groundUnder(ways, { ts: () => S.ts, after: runtime.after });
     },
 
-    learnLevel({ tid, region }, level) {
+    learnLevel({ tid, region }, highest) {
       const date = env.row()?.date;
-      if (date) data.learnLevel(folderOf(region), date, String(tid), level);
+      if (date) data.learnLevel(folderOf(region), date, String(tid), highest);
     },
 
     dangerAtEnds: data.dangerAtEnds,

@@ -60,7 +60,6 @@ function tirol(page: object, parts: Partial<GraphTourParts>) {
     root: '.',
     extras: { read() {} },
     tellLevel() {},
-    estimateOf: () => null,
     needGraphRows: async () => null,
     async readFile(url) {
       const file = files[/tirol\/(.*)\.json/.exec(url)?.[1] ?? ''];
@@ -109,15 +108,14 @@ test('lists hear how dangerous the usual way is, and of no other way down', asyn
   await open({ downKey: 'objective:0' });
   shown[2].tour.way?.('own:0');
   await vi.waitFor(() => expect(shown).toHaveLength(4));
-  for (const [i, { tour }] of shown.entries()) tour.rated?.('2027-01-20', 2 + i);
+  for (const [i, { tour }] of shown.entries()) tour.rated?.('2027-01-20', { level: 2 + i });
   expect(shown.map(({ tour }) => tour.about?.ways?.selected)).toEqual([
     'own:0',
     'objective:0',
     'objective:0',
     'own:0',
   ]);
-  expect(tellLevel.mock.calls.map((told) => told.join(' '))).toEqual([
-    'tirol 2027-01-20 ridge 2',
-    'tirol 2027-01-20 ridge 5',
-  ]);
+  expect(
+    tellLevel.mock.calls.map(([region, day, id, { level }]) => [region, day, id, level].join(' ')),
+  ).toEqual(['tirol 2027-01-20 ridge 2', 'tirol 2027-01-20 ridge 5']);
 });

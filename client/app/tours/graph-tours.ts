@@ -7,6 +7,7 @@ import type { GraphRows } from '../../finder/places/graph-rows.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { chainDoc, namePlaces } from '../../tour/chain/chain-document.ts';
 import { buildChain, loadTourChain, type TourChain } from '../../tour/chain/tour-chain.ts';
+import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
 import { pageCredit } from '../../tour/pages/page-credit.ts';
 import { loadTourPage, summaryOf, type TourPage } from '../../tour/pages/tour-page.ts';
 import { type WayDown, waysDown } from '../../tour/pages/ways-down.ts';
@@ -75,15 +76,13 @@ export interface GraphTourParts {
   /** A network's table of places, null for none. Rejects while it can't be read. */
   needGraphRows(region: string): Promise<GraphRows | null>;
   /** For the lists of tours. */
-  tellLevel(region: string, day: string, id: string, level: number): void;
-  /** What those lists have where no service rates the tour. */
-  estimateOf(region: string, day: string, id: string): number | null;
+  tellLevel(region: string, day: string, id: string, highest: HighestLevel): void;
   readonly readFile?: ReadFile;
 }
 
 export function createGraphTours(
   { view, show }: TourStage,
-  { root, extras, needGraphRows, tellLevel, estimateOf, readFile }: GraphTourParts,
+  { root, extras, needGraphRows, tellLevel, readFile }: GraphTourParts,
 ): GraphTours {
   async function readPage(link: NetworkTourLink, patient: Patient): Promise<ReadPage> {
     const { region, tour: id, downKey } = link;
@@ -149,10 +148,7 @@ export function createGraphTours(
       document() {
         const isUsual = chain.downKey === waysDown(page).defaultKey;
         // For the lists, which mean the usual way. Until the map takes this one, the panel tells of that before it.
-        if (isUsual) {
-          tour.rated = (day, level) => tellLevel(region, day, id, level);
-          tour.estimateOf = (day) => estimateOf(region, day, id);
-        }
+        if (isUsual) tour.rated = (day, highest) => tellLevel(region, day, id, highest);
         return document;
       },
       source: tour.source,
@@ -168,7 +164,7 @@ export function createGraphTours(
   function takeWay(shown: OpenTour, { chain, ...known }: ReadPage, key: string) {
     const isUsual = key === waysDown(known.page).defaultKey;
     const name = named({ ...known.link, downKey: isUsual ? null : key });
-    const tour = { ...shown, name, isKnown: true, rated: undefined, estimateOf: undefined };
+    const tour = { ...shown, name, isKnown: true, rated: undefined };
     return show(tour, async (patient) => {
       const other = { ...chain, ...buildChain(known.page, chain.conns, key) };
       return present(tour, { ...known, chain: other }, patient);

@@ -1,5 +1,4 @@
 // Tours that the reader did not draw, as the tour view has them. Loaded when the first of them is opened.
-import type { PlaceData } from '../../finder/places/place-data.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createDbTours, type DbTours } from './db-tours.ts';
 import { createGraphTours, type GraphTours } from './graph-tours.ts';
@@ -15,20 +14,12 @@ export function createOthersTours(
 ): OthersTours {
   const extras = createTourExtras(ctx, stage.view.renderTourView);
   const root = ctx.roots.SITE;
-  let data: PlaceData | null = null;
-  const load = async () => {
-    data = await ctx.neighbours.tourPlaces.data();
-    return data;
-  };
+  const load = () => ctx.neighbours.tourPlaces.data();
   const graphTours = createGraphTours(stage, {
     root,
     extras,
     needGraphRows: async (region) => (await load()).needGraphRows(region),
     tellLevel: async (...level) => (await load()).tellLevel(...level),
-    estimateOf(region, day, id) {
-      const record = data?.requireDay(region, day, stage.view.renderTourView)?.get(id);
-      return record?.src === 'estimate' ? (record.l ?? null) : null;
-    },
   });
   return {
     ...graphTours,

@@ -8,6 +8,7 @@ import type { TourView } from '../../neighbours/tours.ts';
 import { isRide } from '../../route/document/modes.ts';
 import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
+import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
@@ -31,9 +32,7 @@ export interface TourOnShow {
   /** Another way down was chosen. */
   way?(key: string): void;
   /** The highest danger level along it on a day, YYYY-MM-DD. */
-  rated?(day: string, level: number): void;
-  /** Our own estimate of that level, as lists of tours have it; null for none, or none yet. */
-  estimateOf?(day: string): number | null;
+  rated?(day: string, highest: HighestLevel): void;
 }
 
 /** Whoever opens a tour learns more of it as it is read. */
@@ -107,18 +106,6 @@ export function createTourView(
     $('tourRow').replaceChildren(...tourRow(view));
   }
 
-  /** Where no service rates the tour. `isTold`: the panel says so of its slopes. */
-  function estimateOf(
-    tour: TourOnShow | undefined,
-    isTold: boolean,
-  ): Pick<TourViewRecord, 'day' | 'levels'> | null {
-    const day = ctx.env.row()?.date;
-    const level = day && tour?.estimateOf?.(day);
-    if (!level) return null;
-    const about = isTold ? '' : t('Not a bulletin: an estimate from the forecast’s new snow.');
-    return { day, levels: { danger: { level, halves: [], isEstimate: true }, about } };
-  }
-
   /** A measurement has the panel for itself. */
   function renderTourView(): void {
     if (!isOnShow(tv) || neighbours.measure.state !== 'idle') return;
@@ -129,10 +116,9 @@ export function createTourView(
       // Nobody who rides a lift over crevasses is in danger of them.
       const own = legs(door.editor.doc).filter(({ properties }) => !isRide(properties));
       hazards.follow(own.map(({ geometry }) => geometry.coordinates));
-      const { day, levels, avyEstimated } = summary;
-      const estimate = levels ? null : estimateOf(tour, avyEstimated);
-      render({ ...summary, ...estimate, ...tour?.about, ...hazards.told });
-      if (day && levels) tour?.rated?.(day, levels.danger.level);
+      const { day, levels } = summary;
+      render({ ...summary, ...tour?.about, ...hazards.told });
+      if (day && levels) tour?.rated?.(day, levels.danger);
     }
     dockStrip(true);
   }

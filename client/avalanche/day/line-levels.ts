@@ -30,6 +30,11 @@ export function dangerAlong(
     }));
 }
 
+/** Beside a border, the higher level of the region beyond may count in one half alone. */
+export const regionsAlong = (halves: readonly HalfDanger[]): readonly string[] => [
+  ...new Set(halves.flatMap(({ danger }) => danger.regions)),
+];
+
 /** Samples from one look around to the next: they lie ten metres apart. */
 const LOOK_EVERY = 10;
 

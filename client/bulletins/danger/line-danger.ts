@@ -55,7 +55,10 @@ export interface LineDanger {
     readonly noBulletin: number;
     readonly needElev: number;
   };
+  /** The highest that a service gives. */
   readonly maxLevel: number | null;
+  /** Our own, where no service rates the line: null unless it is higher than `maxLevel`. */
+  readonly estimate: number | null;
   /** Inside the zone of any problem, and what its places face. */
   readonly core: Part & { readonly aspects: readonly string[] };
   readonly problems: Readonly<Record<string, Part>>;
@@ -94,6 +97,7 @@ export function lineDanger(
   const problemsM = new Map<string, number>();
   const regions = new Set<string>();
   let maxLevel: number | null = null;
+  let estimate = 0;
   let coreM = 0;
   let facing = 0;
 
@@ -105,6 +109,7 @@ export function lineDanger(
     const danger = dangerAt(daily, index, at, options);
     // Beside a border, the level may be that of the region beyond.
     for (const id of [regionAt(index, at.lon, at.lat)?.id, danger.region]) if (id) regions.add(id);
+    if (danger.status === 'no-bulletin') estimate = Math.max(estimate, danger.estimate ?? 0);
     if (danger.status !== 'ok') {
       unrated[UNRATED[danger.status]] += weightM;
       return;
@@ -132,6 +137,7 @@ export function lineDanger(
     share: levels.map(({ m }) => shareOf(m)),
     unrated,
     maxLevel,
+    estimate: estimate > (maxLevel ?? 0) ? estimate : null,
     core: { ...part(coreM), aspects: ASPECTS.filter((_, i) => facing & (1 << i)) },
     problems: Object.fromEntries([...problemsM].map(([type, m]) => [type, part(m)])),
     regions: [...regions],

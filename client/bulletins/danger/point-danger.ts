@@ -10,6 +10,7 @@ import type {
   SubLevel,
 } from '../day-file.ts';
 import { edgesOf, mayHold } from '../elevation-range.ts';
+import { regionRows } from '../inputs/bulletin-inputs.ts';
 import { isInPeriod, otherHalf, periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
 import type { Period } from '../selected-state.ts';
@@ -175,6 +176,8 @@ export type PointDanger =
       readonly region: string;
       readonly name: string;
       readonly level: null;
+      /** Our own level, which stands in for a service's; null for none. */
+      readonly estimate: number | null;
     }
   | RatedPoint;
 
@@ -215,9 +218,11 @@ export function dangerAt(
   return { ...worst, problems, core: problems.some(({ inZone }) => inZone) };
 }
 
-/** Where nobody rates the first, it stays unknown. */
-const worseDanger = (a: PointDanger, b: PointDanger): PointDanger =>
-  a.level !== null && b.level !== null && b.level > a.level ? b : a;
+/** Where nobody rates the first, it stays unknown, and no lower level takes the place of our estimate. */
+function worseDanger(a: PointDanger, b: PointDanger): PointDanger {
+  const known = a.status === 'no-bulletin' ? a.estimate : a.level;
+  return known !== null && b.level !== null && b.level > known ? b : a;
+}
 
 function dangerIn(
   region: RegionRecord,
@@ -232,7 +237,11 @@ function dangerIn(
   const zM = at.elev ?? at.h ?? Number.NaN;
   const found = bulletin && levelAt(bulletin, zM, { period, treeline: treelineM });
   // Level 0 is a service's word for no rating.
-  if (!found || found.level === 0) return { region: id, name, status: 'no-bulletin', level: null };
+  if (!found || found.level === 0) {
+    const [row] = regionRows(daily, id, { period });
+    const estimate = row?.src === 'estimate' ? Math.round(row.dl) : null;
+    return { region: id, name, status: 'no-bulletin', level: null, estimate };
+  }
 
   const { band } = found;
   const asked = periodKey(period);

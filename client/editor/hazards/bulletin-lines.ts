@@ -1,5 +1,5 @@
-// What the day's bulletin says of a tour. Pure.
-import { dangerAlong, type HalfDanger } from '../../avalanche/day/line-levels.ts';
+// What the day's bulletin says of a tour, or our own estimate in its place. Pure.
+import { dangerAlong, type HalfDanger, regionsAlong } from '../../avalanche/day/line-levels.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/risk-words.ts';
 import { octantOf } from '../../bulletins/aspects.ts';
@@ -10,24 +10,29 @@ import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { capital, sentenceLang, uncapital } from '../../bulletins/words/sentence-language.ts';
 import { labelled, language } from '../../core/language/i18n.ts';
 import { aboutIssue } from '../../tour/danger/about-issue.ts';
-import { dangerLines, tourDanger } from '../../tour/danger/tour-danger.ts';
+import { dangerLines, highestText, tourDanger } from '../../tour/danger/tour-danger.ts';
 import type { HazardLine } from './hazard-line.ts';
 import type { HazardStretch } from './hazard-stretch.ts';
 import { lineSentence } from './line-sentence.ts';
 
-/** How much of it lies in which level. */
+/** How much of it lies in which level. No lower one is told beside our own estimate. */
 function shareLines(
   halves: readonly HalfDanger[],
   { period: shown }: IssueInForce,
   { what }: HazardStretch,
 ): HazardLine[] {
-  const sentences = halves.map(({ danger }) => lineSentence(danger, what));
-  const isSplit = new Set(sentences).size > 1;
-  return halves.flatMap(({ period, danger }, i): HazardLine[] => {
-    const sentence = sentences[i];
-    if (!sentence || (!isSplit && period !== shown)) return [];
-    const text = isSplit ? labelled(capital(inHalf(period)), uncapital(sentence)) : sentence;
-    return [{ text: `${text}.`, colour: DANGER_COLORS[danger.maxLevel ?? 0] }];
+  function words({ period, danger }: HalfDanger, isSplit: boolean): string | null {
+    const { estimate: level } = danger;
+    if (level) return highestText({ level, isEstimate: true }, isSplit ? period : null);
+    const sentence = lineSentence(danger, what);
+    return isSplit && sentence ? labelled(capital(inHalf(period)), uncapital(sentence)) : sentence;
+  }
+  const isSplit = new Set(halves.map((half) => words(half, false))).size > 1;
+  return halves.flatMap((half): HazardLine[] => {
+    const text = words(half, isSplit);
+    if (!text || (!isSplit && half.period !== shown)) return [];
+    const { estimate, maxLevel } = half.danger;
+    return [{ text: `${text}.`, colour: DANGER_COLORS[estimate ?? maxLevel ?? 0] }];
   });
 }
 
@@ -43,11 +48,15 @@ export function levelLines(
   held: IssueInForce,
   stretch: HazardStretch,
   isGroundUnread: boolean,
-): HazardLine[] {
+): { readonly lines: readonly HazardLine[]; readonly isRated: boolean } {
   const halves = dangerAlong(held, stretch, { keep: stretch.keep });
   const lines = isGroundUnread ? leastLines(held, stretch) : shareLines(halves, held, stretch);
   const last = lines.pop();
-  return last ? [...lines, { ...last, small: aboutIssue(held, halves[0].danger.regions) }] : [];
+  const small = aboutIssue(held, regionsAlong(halves));
+  return {
+    lines: last ? [...lines, { ...last, small }] : [],
+    isRated: halves.some(({ danger }) => danger.maxLevel !== null),
+  };
 }
 
 /**

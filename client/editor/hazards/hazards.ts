@@ -31,13 +31,13 @@ export function hazardWords(
   if (!stretch) return { lines: [], about: [] };
   const held = issue();
   const coverage = coverageWords(phone, stretch);
-  const levels = held ? levelLines(held, stretch, isGroundUnread(legs)) : [];
+  const levels = held && levelLines(held, stretch, isGroundUnread(legs));
   const lines = [
-    ...levels,
+    ...(levels?.lines ?? []),
     ...terrainFacts(legs, {
       day: held?.state.want,
       half: held && halfAlong(held, stretch),
-      hasLevels: levels.length > 0,
+      hasLevels: levels?.isRated,
     }),
     ...(held ? problemLines(held, stretch) : []),
     ...coverage.lines,

@@ -1,22 +1,20 @@
 // What the forecast says of one tour on one day, in one shape for all published rankings.
 import type { RegionStanding } from '../../bulletins/region-standing.ts';
+import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
 
 export type AvalancheSource = 'bulletin' | 'estimate' | 'none';
 
 /** Whether the bulletin is over by now, or a mere preview, where the tour starts or leads to. */
 type Standing = Pick<RegionStanding, 'hasEnded' | 'isPreview'>;
 
-/** What the bulletins have for a tour by now. */
-export interface DangerNow extends Standing {
-  /** The highest level of the day; 0 for not known. */
-  readonly level: number;
-}
+/** What is known of a tour's danger by now: the highest level of the day, 0 for not known. */
+export interface DangerNow extends Standing, HighestLevel {}
 
 export const UNKNOWN_DANGER: DangerNow = { level: 0, hasEnded: false, isPreview: false };
 
 /** Somebody has read the tour's own line, which may lead through more than there is at its ends. */
-export const alongLine = (now: DangerNow, level = 0): DangerNow =>
-  level > now.level ? { ...now, level } : now;
+export const alongLine = (now: DangerNow, line?: HighestLevel | null): DangerNow =>
+  line && line.level > now.level ? { ...now, level: line.level, isEstimate: line.isEstimate } : now;
 
 /** A value is null where its file knows none, and absent where that kind of file never has it. */
 export interface TourDayRecord extends Partial<Standing> {
@@ -79,18 +77,19 @@ export function isRaisedTo(level: number, record: TourDayAnswer): boolean {
 /** Whatever the ranking says, no tour is told safer than the bulletins have it by now. */
 export function withDanger<Answer extends TourDayAnswer>(
   record: Answer,
-  { level, hasEnded, isPreview }: DangerNow,
+  { level, isEstimate, hasEnded, isPreview }: DangerNow,
 ): Answer | TourDayRecord {
   if (!record) return record;
   const { l, src, checkedBy = src } = record;
   const told = hasEnded || isPreview ? { ...record, hasEnded, isPreview } : record;
-  const isTold = level === l && src === 'bulletin';
+  const by = isEstimate ? 'estimate' : 'bulletin';
+  const isTold = level === l && src === by;
   if (!level || isTold || level < (l ?? 0)) return told;
   const isRaised = isRaisedTo(level, record);
   // The ranking looked for steep ground in the zones of another danger: none there says little.
   const cm = record.cm || null;
   const note = isRaised ? undefined : record.note;
-  return { ...told, l: level, cm, note, src: 'bulletin', checkedBy, isRaised };
+  return { ...told, l: level, cm, note, src: by, checkedBy, isRaised };
 }
 
 /** Whether the ranking has held the tour's line against any danger, be it a lower one than there is by now. */

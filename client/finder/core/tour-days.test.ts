@@ -13,11 +13,12 @@ test('the danger along an opened tour counts until the bulletins have less than 
     },
     () => ({ ...UNKNOWN_DANGER, level }),
   );
-  days.learnLevel('tirol', '2027-01-20', 'a', 4);
+  days.learnLevel('tirol', '2027-01-20', 'a', { level: 4, isEstimate: true });
   // Unknown: another day is looked at.
   const told = [3, 0, 3, 2].map((now) => {
     level = now;
-    return days.dayRecord('tirol', '2027-01-20', 'a')?.l;
+    const { l, src } = days.dayRecord('tirol', '2027-01-20', 'a') ?? {};
+    return `${src} ${l}`;
   });
-  expect(told).toEqual([4, 4, 4, 2]);
+  expect(told).toEqual(['estimate 4', 'estimate 4', 'estimate 4', 'bulletin 2']);
 });

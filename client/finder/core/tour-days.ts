@@ -1,6 +1,7 @@
 // Reads what the forecast says of the network's tours, by day. Lists, the search, pages and suggestions all ask here.
 import { asText, isRecord } from '../../core/foreign-json.ts';
 import { addressOf } from '../../core/published.ts';
+import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
 import { checkOf } from './day-check.ts';
 import type { DayFiles } from './day-files.ts';
 import { ABSENT, type DayTable, dayTable } from './day-records.ts';
@@ -27,7 +28,7 @@ export interface TourDays {
   /** Whether a file of the day, or a newer one, may be there, but could not be read. */
   hasDayFailed(folder: string, date: string | null): boolean;
   /** Somebody has opened a tour: that danger level is the highest along its line on that day. */
-  learnLevel(folder: string, date: string, tourId: string, level: number): void;
+  learnLevel(folder: string, date: string, tourId: string, highest: HighestLevel): void;
 }
 
 export interface DayIndex {
@@ -44,7 +45,7 @@ interface Day {
 }
 
 interface LearnedLevel {
-  readonly level: number;
+  readonly highest: HighestLevel;
   /** What the bulletins had at the tour's ends then. */
   readonly atEnds: number;
 }
@@ -52,7 +53,7 @@ interface LearnedLevel {
 /** Once the bulletins have lowered the danger, the tour is told as any that nobody has opened. */
 function withLearned(now: DangerNow, learned?: LearnedLevel): DangerNow {
   const isLowered = now.level > 0 && now.level < (learned?.atEnds ?? 0);
-  return isLowered ? now : alongLine(now, learned?.level);
+  return isLowered ? now : alongLine(now, learned?.highest);
 }
 
 /** Tells the danger as it is by now. `has` goes on telling what the day knows. */
@@ -158,9 +159,9 @@ export function createTourDays(
     hasDayFailed: (folder, date) =>
       date !== null && dayOf(folder, date).paths.some((path) => files.hasFailed(date, path)),
 
-    learnLevel(folder, date, tourId, level) {
+    learnLevel(folder, date, tourId, highest) {
       const atEnds = dangerNow(folder, date, tourId).level;
-      dayOf(folder, date).learned.set(tourId, { level, atEnds });
+      dayOf(folder, date).learned.set(tourId, { highest, atEnds });
     },
   };
 }

@@ -5,6 +5,7 @@ import type { PanelFocus } from '../../core/panel-focus.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
+import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
 import type { EndsLevels } from '../core/ends-level.ts';
 import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
@@ -81,7 +82,7 @@ export interface FinderParts extends Omit<EndsLevels, 'followBulletin'> {
   /** The ground under a tour; null where nobody knows its line. Rejects when it cannot be read now. */
   tourLine(tour: FinderTour, page: FinderTourPage | null): Promise<LineSamples | null>;
   /** The highest danger level along an opened tour on the shown day, for other lists. */
-  learnLevel(tour: FinderTour, level: number): void;
+  learnLevel(tour: FinderTour, highest: HighestLevel): void;
   publishedTours?(): Promise<readonly SharedTour[]>;
   openPublishedTour(slug: string): void;
   /** Null for a tour without a page; rejects when it cannot be read. */

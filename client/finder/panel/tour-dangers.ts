@@ -109,14 +109,14 @@ export function createTourDangers(
     if (last?.issue === issue) return last.danger;
     const danger = tourDanger(issue, line);
     known.set(key, { issue, danger });
-    if (danger) parts.learnLevel(tour, danger.level);
+    if (danger) parts.learnLevel(tour, danger);
     return danger;
   }
 
   return {
     now(tour) {
       const atEnds = parts.dangerAtEnds(parts.date(), tour, () => endsOf(tour));
-      return alongLine(atEnds, get(tour)?.level);
+      return alongLine(atEnds, get(tour));
     },
     want(tour) {
       const { key } = tour;

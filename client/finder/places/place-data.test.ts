@@ -89,7 +89,7 @@ test('no row tells a tour safer than its line is, once somebody has opened it', 
   const heard: unknown[] = [];
   data.followDay(() => heard.push(levels()));
   for (const level of [2, 4, 4]) {
-    for (const id of ['a', 'unlisted']) data.tellLevel('tirol', '2027-01-20', id, level);
+    for (const id of ['a', 'unlisted']) data.tellLevel('tirol', '2027-01-20', id, { level });
   }
   // Lists that show beside the tour are drawn anew, and only for news.
   expect(heard).toEqual([

@@ -35,7 +35,7 @@ export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> 
    */
   followDay(heard: () => void): void;
   /** As `learnLevel`, for whoever draws no list meanwhile: where it is news, all that follow the day hear of it. */
-  tellLevel(folder: string, date: string, tourId: string, level: number): void;
+  tellLevel(...level: Parameters<TourDays['learnLevel']>): void;
   /** Of the tours that no network has. */
   readonly olderDays: TourDay;
   loadGraphRows(folder: string): Promise<GraphRows | null>;
@@ -121,10 +121,10 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
       followBulletin(heard);
     },
 
-    tellLevel(folder, date, tourId, level) {
+    tellLevel(folder, date, tourId, highest) {
       const told = () => days.dayRecord(folder, date, tourId)?.l;
       const before = told();
-      days.learnLevel(folder, date, tourId, level);
+      days.learnLevel(folder, date, tourId, highest);
       if (told() !== before) changed();
     },
 

@@ -10,7 +10,7 @@ import { t } from '../../core/language/i18n.ts';
 
 /**
  * What stands under the levels that a tour meets, first what nobody may overlook. Where the warning regions that it
- * goes through differ, the worst of them is told.
+ * goes through differ, the worst of them is told. Empty where no service rates any: there is no bulletin to speak of.
  */
 export function aboutIssue(held: IssueInForce, regions: readonly string[]): string {
   const { state, foreignHost } = held;
@@ -18,6 +18,7 @@ export function aboutIssue(held: IssueInForce, regions: readonly string[]): stri
   const ended = standings.find(({ hasEnded }) => hasEnded);
   const end = ended && endedText(ended.until, held.nowMs());
   const unofficial = foreignNote(foreignHost);
+  if (standings.every(({ by }) => by !== 'service')) return unofficial && `${unofficial}.`;
   const notes = [
     !ended && state.kind === KIND.PREVIOUS && `, ${earlierText(nextEnd(standings))}`,
     standings.some(({ isPreview }) => isPreview) && t(', only a preview so far'),

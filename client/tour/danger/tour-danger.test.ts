@@ -39,11 +39,17 @@ const RISING: Bulletin = {
   ],
 };
 
-function dangerOn(here: Bulletin, beyond: Bulletin, heightsM: readonly number[]) {
+function dangerOn(
+  here: Bulletin,
+  beyond: Bulletin,
+  heightsM: readonly number[],
+  estimates: AvalancheDayFile['estimates'] = {},
+) {
   const daily: AvalancheDayFile = {
     bulletins: [here, beyond],
     regions: { calm: 0, high: 1 },
     coverage: { A: { status: 'ok' } },
+    estimates,
   };
   const issue = {
     daily,
@@ -65,7 +71,8 @@ test.each([
   ['over the border, below the heights where it holds', HIGH, [2100, 2150], 3],
 ])('a tour that leads %s', (_, beyond, heightsM, level) => {
   const regions = ['calm', 'high'];
-  expect(dangerOn(CALM, beyond, heightsM)).toEqual({ level, halves: [], regions });
+  const danger = { level, isEstimate: false, halves: [], regions };
+  expect(dangerOn(CALM, beyond, heightsM)).toEqual(danger);
 });
 
 test.each([
@@ -88,3 +95,14 @@ test.each([
     ]);
   },
 );
+
+test('a half is told by our own estimate where that is higher than all that services give', () => {
+  const silent: Bulletin = { src: 'B' };
+  const rising: Bulletin = { src: 'A', danger: RISING.danger };
+  const found = dangerOn(silent, rising, [2100, 2300], { calm: { dl: 2.7 } });
+  expect(found).toMatchObject({ level: 4, isEstimate: false });
+  expect(found && dangerLines(found).map(({ text }) => text)).toEqual([
+    'Velmora estimate in the morning: level 3 (considerable)',
+    'In the afternoon: level 4 (high)',
+  ]);
+});

@@ -1,5 +1,6 @@
-// Which avalanche danger a tour meets along its own line on the shown day, as the bulletins have it. Pure.
-import { dangerAlong } from '../../avalanche/day/line-levels.ts';
+// Which avalanche danger a tour meets along its own line on the shown day: as the bulletins have it, and by our own
+// estimate where no service rates the ground. Pure.
+import { dangerAlong, regionsAlong } from '../../avalanche/day/line-levels.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/risk-words.ts';
 import { levelName } from '../../bulletins/conditions/danger-title.ts';
@@ -15,20 +16,23 @@ import { problemLine } from '../../bulletins/words/problem-words.ts';
 import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
 
-export interface HalfDanger {
-  readonly half: Period;
+/** The highest along a line. */
+export interface HighestLevel {
   readonly level: number;
+  /** Our own: no service gives one that high. */
+  readonly isEstimate?: boolean;
+}
+
+export interface HalfDanger extends HighestLevel {
+  readonly half: Period;
   /** What threatens along the line in this half alone; in English or German. */
   readonly warnings: readonly string[];
 }
 
-export interface TourDanger {
-  /** The highest of the day: a tour may take all of it. */
-  readonly level: number;
+/** Of the whole day: a tour may take all of it. */
+export interface TourDanger extends HighestLevel {
   /** The morning first; empty where both halves are alike along the line. */
   readonly halves: readonly HalfDanger[];
-  /** Our own, where no service rates the line. */
-  readonly isEstimate?: boolean;
 }
 
 export interface DangerAlongLine extends TourDanger {
@@ -62,16 +66,20 @@ export function tourDanger(issue: IssueInForce, samples: LineSamples): DangerAlo
   const line = { ...samples, near };
   const along = dangerAlong(issue, line);
   const halves = along.map(
-    ({ period, daily, danger: { maxLevel } }): HalfDanger => ({
+    ({ period, daily, danger: { maxLevel, estimate } }): HalfDanger => ({
       half: period,
-      level: maxLevel ?? 0,
+      level: estimate ?? maxLevel ?? 0,
+      isEstimate: estimate !== null,
       warnings: ownWarnings({ period, daily }, line),
     }),
   );
   const level = Math.max(...halves.map((half) => half.level));
   if (!level) return null;
-  const areAlike = halves.every((half) => half.level === level && !half.warnings.length);
-  return { level, halves: areAlike ? [] : halves, regions: along[0]?.danger.regions ?? [] };
+  const isEstimate = halves.every((half) => half.isEstimate || half.level < level);
+  const areAlike = halves.every(
+    (half) => half.level === level && half.isEstimate === isEstimate && !half.warnings.length,
+  );
+  return { level, isEstimate, halves: areAlike ? [] : halves, regions: regionsAlong(along) };
 }
 
 const HIGHEST_LEVEL = 5;
@@ -83,23 +91,30 @@ export interface DangerLine {
   readonly warnings: string;
 }
 
-/** By half of the day where it matters. Ground that is not read may lie in a higher level. */
-export function dangerLines(
-  { level, halves, isEstimate }: TourDanger,
+/** `half` is told where both differ. Ground that is not read may lie in a higher level. */
+export function highestText(
+  { level, isEstimate }: HighestLevel,
+  half: Period | null,
   isGroundUnread = false,
-): DangerLine[] {
-  function words(label: string, of: number): string {
-    const risk = `${t('level {n}', { n: of })} (${levelName(of, language)})`;
-    const isLeast = isGroundUnread && of < HIGHEST_LEVEL;
-    return labelled(label, isLeast ? t('at least {risk}', { risk }) : risk);
+): string {
+  const risk = `${t('level {n}', { n: level })} (${levelName(level, language)})`;
+  const isLeast = isGroundUnread && level < HIGHEST_LEVEL;
+  const about = [isEstimate && t('Velmora estimate'), half && inHalf(half)];
+  const label = about.filter(Boolean).join(' ') || t('Along the line');
+  return labelled(capital(label), isLeast ? t('at least {risk}', { risk }) : risk);
+}
+
+/** By half of the day where it matters. */
+export function dangerLines(danger: TourDanger, isGroundUnread = false): DangerLine[] {
+  const { level, halves } = danger;
+  if (!halves.length) {
+    return [{ level, text: highestText(danger, null, isGroundUnread), warnings: '' }];
   }
-  const whose = t(isEstimate ? 'Velmora estimate' : 'Along the line');
-  if (!halves.length) return [{ level, text: words(whose, level), warnings: '' }];
   return halves
-    .filter((half) => half.level > 0)
-    .map(({ half, level: own, warnings }) => ({
-      level: own,
-      text: words(capital(inHalf(half)), own),
-      warnings: warnings.join(' · '),
+    .filter((each) => each.level > 0)
+    .map((each) => ({
+      level: each.level,
+      text: highestText(each, each.half, isGroundUnread),
+      warnings: each.warnings.join(' · '),
     }));
 }

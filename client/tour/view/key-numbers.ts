@@ -66,16 +66,18 @@ function dangerOf({
   levels,
   avyEstimated,
   isGroundUnread,
+  isPartUnrated,
 }: TourViewRecord): HTMLElement | null {
-  if (!levels && !avyEstimated) return null;
+  if (!levels && !avyEstimated && !isPartUnrated) return null;
   return h(
     'div',
     'tv-levels',
     day && h('small', '', t('Avalanche danger on {d}', { d: fmtDate(day) })),
     ...(levels ? dangerRows(levels.danger, isGroundUnread) : []),
+    !levels && isPartUnrated && h('p', '', t('Avalanche danger unknown')),
     levels?.about && h('small', '', levels.about),
-    avyEstimated &&
-      h('small', '', t(levels && !levels.danger.isEstimate ? ESTIMATE_IN_PART : ESTIMATE)),
+    (avyEstimated || levels?.about === '') &&
+      h('small', '', t(levels?.about ? ESTIMATE_IN_PART : ESTIMATE)),
   );
 }
 

@@ -172,6 +172,7 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
     told({ ...low, on: null }, 'known', { isPartUnrated }),
     told({ ...low, on: null }, 'known', { isPartUnrated, unsearched: ['Only coarse heights'] }),
   ]).toEqual([none, none]);
+  expect(body.texts()).toContain('Avalanche danger unknown');
 });
 
 test.each([

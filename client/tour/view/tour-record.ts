@@ -28,7 +28,7 @@ export interface TourHazard {
 
 export interface TourLevels {
   readonly danger: TourDanger;
-  /** Which bulletin it is, in a sentence. */
+  /** Which bulletin it is, in a sentence; empty where the whole route has none. */
   readonly about: string;
 }
 
@@ -69,7 +69,7 @@ export interface TourViewRecord {
   readonly danger?: DangerKnown | undefined;
   /** The half of the day that the route was searched for; null where the danger around is the same in both. */
   readonly half?: Period | null;
-  /** What the day's bulletin has along the route. */
+  /** What the day's bulletin has along the route, or our own estimate. */
   readonly levels?: TourLevels | null;
   /** Which parts of the route are not searched for danger, or not well, and why, in sentences. */
   readonly unsearched?: readonly string[];
