@@ -78,7 +78,6 @@ export type ModelConfig = typeof CONFIG;
 
 export interface Scenario {
   readonly id: string;
-  readonly label: string;
   /** Tilled in the night. */
   readonly groom: boolean;
   /** Snow is made in the night. */
@@ -89,10 +88,10 @@ export const SCENARIO_VERSION = 'sc-1';
 
 /** In the order in which they are run. */
 export const SCENARIOS: readonly [Scenario, ...Scenario[]] = [
-  { id: 'weather', label: 'Weather only', groom: false, technical: false },
-  { id: 'groomed', label: 'Groomed overnight', groom: true, technical: false },
-  { id: 'snowmaking', label: 'Technical snow', groom: false, technical: true },
-  { id: 'both', label: 'Grooming + technical snow', groom: true, technical: true },
+  { id: 'weather', groom: false, technical: false },
+  { id: 'groomed', groom: true, technical: false },
+  { id: 'snowmaking', groom: false, technical: true },
+  { id: 'both', groom: true, technical: true },
 ];
 
 export const scenarioById = (id?: string): Scenario =>
