@@ -52,6 +52,28 @@ test('near ground counts as slopes only once they are computed, and as mixed unt
   ]);
 });
 
+test.each([
+  [1, ['inside']],
+  [0.98, ['inside']],
+  [0.5, ['inside', '']],
+  [0, ['']],
+])('with %d of the ground in a region, what lies outside counts as one more', (share, regions) => {
+  const ctx = {
+    S: { ts: { shared: { avyFarK: { value: { y: 500, z: 700 } } } }, merc: null },
+    map: {
+      camMoving: () => false,
+      cameraPose: () => ({}),
+      distanceTo: () => 1000,
+      hitAt: (x: number, y: number) => ({ x, z: y, h: 0 }),
+    },
+  } as unknown as ShellContext;
+  const far = { isRead: true, regionNumberAt: (x: number) => Number(x <= 800 * share) };
+  const regionOf = (number: number) => (number ? { id: 'inside', name: '' } : null);
+  const inView = createInView(ctx, { regionOf }, far);
+  inView.look();
+  expect([...inView.regions]).toEqual(regions);
+});
+
 test('ground between the rays is looked at too, but none across the sky or from one side to the other', () => {
   const rays = [0, 1, 2, 3, 4, 5].map((i) => ({ x: i % 3, z: Math.floor(i / 3) }));
   const small = ({ x, z }: { x: number; z: number }) => Math.hypot(x - 1.5, z - 0.5) < 0.1;

@@ -46,6 +46,9 @@ export function groundUnder(rays: readonly (Place | null)[], columns: number): r
   return [...rays.filter((hit) => hit !== null), ...between];
 }
 
+/** Stands among the regions for ground that lies in none: no service speaks for it. */
+const OUTSIDE = '';
+
 export interface InView extends Pick<AvalancheLegend, 'scales' | 'areMixed'> {
   readonly regions: ReadonlySet<string>;
   /** The ground wears its colours. Far ground is grey until it is known where the regions lie. */
@@ -101,8 +104,12 @@ export function createInView(
       const { rays, distancesM } = followGround();
       if (!ground.length) return false;
       const before = found();
-      const numbers = new Set(ground.map(({ x, z }) => far.regionNumberAt(x, z)));
-      regions = new Set([...numbers].flatMap((number) => layer.regionOf(number)?.id ?? []));
+      const numbers = ground.map(({ x, z }) => far.regionNumberAt(x, z));
+      const outside = numbers.filter((number) => number === 0);
+      const hasOutside =
+        far.isRead && isSeen(outside.length / numbers.length, regions.has(OUTSIDE));
+      const ids = [...new Set(numbers)].flatMap((number) => layer.regionOf(number)?.id ?? []);
+      regions = new Set(hasOutside ? [...ids, OUTSIDE] : ids);
       const { y: start, z: end } = S.ts.shared.avyFarK.value;
       const hits = rays.filter((hit) => hit !== null);
       const near = hits.filter((_, i) => distancesM[i]! < (start + end) / 2);

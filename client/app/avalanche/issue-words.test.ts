@@ -166,7 +166,7 @@ test.each([
   [['valid'], 'No colour: very low risk, or rock'],
   // Gentle slopes that nobody rates are as bare.
   [['valid', 'silent'], 'No colour: very low risk, rock, or no bulletin'],
-  [['guessed', 'silent'], 'No colour: very low risk, rock, or no bulletin'],
+  [['valid', ''], 'No colour: very low risk, rock, or no bulletin'],
 ])('with %j in view, bare slopes are told as they may be', (regions, bare) => {
   const inView: DangerInView = { ...IN_VIEW, regions, scales: ['slopes'] };
   expect(avalancheLegend(layerWith({}), inView).bare).toBe(bare);

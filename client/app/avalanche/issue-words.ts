@@ -26,7 +26,7 @@ export const halfName = (half: Period) => capital(t(half));
 
 /** What the legend speaks for. */
 export interface DangerInView extends Pick<AvalancheLegend, 'scales' | 'areMixed' | 'halves'> {
-  /** None while nobody has looked, and over the sea. */
+  /** None while nobody has looked. */
   readonly regions: Iterable<string>;
   /** False while the ground waits for its colours. */
   readonly isPainted: boolean;
