@@ -72,19 +72,19 @@ test.each([
     layerWith({ kind: 'unavailable', paint: false, reason: 'no connection' }),
     [
       '',
-      /^The bulletin for Tue.* could not be read: no connection\. Grey or no colour: unknown/,
+      /^The bulletin for Tue.* could not be read: no connection · Grey or no colour: unknown/,
       false,
     ],
   ],
   [
     'a day whose bulletin is still to be written',
     layerWith({ kind: 'absent', paint: false }, { wanted: '2026-12-24' }),
-    ['', /^No bulletin for Thu 24 Dec yet\. Grey or no colour: unknown/, false],
+    ['', /^No bulletin for Thu 24 Dec yet · Grey or no colour: unknown/, false],
   ],
   [
     'regions that could not be read',
     layerWith({}, { status: 'error', errorWords: 'no connection' }),
-    ['', /^The warning regions could not be loaded: no connection\. Grey/, false],
+    ['', /^The warning regions could not be loaded: no connection · Grey/, false],
   ],
 ])('the legend tells %s', (_name, layer, [warning, note, hasColours]) => {
   expect(avalancheLegend(layer, IN_VIEW)).toMatchObject({
@@ -105,7 +105,7 @@ test('no bulletin of a host that only a link names is called official', () => {
 });
 
 const OURS = 'No official bulletin: Velmora estimates only';
-const UNKNOWN = 'Grey or no colour: unknown, not safe.';
+const UNKNOWN = 'Grey or no colour: unknown, not safe';
 
 test.each<[string, DangerScale, string[], string, string?]>([
   [
@@ -119,8 +119,8 @@ test.each<[string, DangerScale, string[], string, string?]>([
   ['a preview', 'regions', ['preview'], 'Preview · Tue'],
   ['a preview in part', 'regions', ['preview', 'valid'], 'Official bulletin · in part a preview'],
   ['our estimate', 'slopes', ['guessed'], `${OURS} · Tue`],
-  ['our estimate, which far ground does not wear', 'regions', ['guessed'], `${OURS}. ${UNKNOWN}`],
-  ['unknown', 'slopes', ['silent'], `No bulletin. ${UNKNOWN}`],
+  ['our estimate, which far ground does not wear', 'regions', ['guessed'], `${OURS} · ${UNKNOWN}`],
+  ['unknown', 'slopes', ['silent'], `No bulletin · ${UNKNOWN}`],
 ])('what is in view is told as %s', (_, scale, regions, note, warning) => {
   const legend = avalancheLegend(layerWith({}), { ...IN_VIEW, regions, scales: [scale] });
   expect(legend.warnings).toEqual(warning ? [warning] : []);

@@ -41,7 +41,7 @@ export function avalancheLegend(
   const warnings = (...texts: string[]) => [foreignNote(foreignHost), ...texts].filter(Boolean);
   const unknown = (why: string): AvalancheLegend => {
     // Near by, only steep ground is grey.
-    const note = `${capital(why)}. ${t('Grey or no colour: unknown, not safe.')}`;
+    const note = joined(capital(why), t('Grey or no colour: unknown, not safe'));
     return { ...NO_DANGER, warnings: warnings(), note };
   };
   const failure = noRegions(layer);
