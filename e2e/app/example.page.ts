@@ -257,8 +257,8 @@ export function legendFaults(): string[] {
       avalanche: {
         ...NO_DANGER,
         note: t('official bulletin'),
-        grey: t('Grey: no bulletin'),
-        bare: t('No colour: very low risk, rock, or no bulletin'),
+        grey: t('No bulletin: grey, or no colour'),
+        bare: t('No colour: very low risk, or rock'),
         warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })],
         scales,
         hasColours: true,

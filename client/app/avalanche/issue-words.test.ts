@@ -163,13 +163,13 @@ test('until the ground has its colours, the legend calls nothing official or wit
 });
 
 test.each([
-  [['valid'], 'No colour: very low risk, or rock'],
+  [['valid'], 'Grey: no bulletin'],
   // Gentle slopes that nobody rates are as bare.
-  [['valid', 'silent'], 'No colour: very low risk, rock, or no bulletin'],
-  [['valid', ''], 'No colour: very low risk, rock, or no bulletin'],
-])('with %j in view, bare slopes are told as they may be', (regions, bare) => {
+  [['valid', 'silent'], 'No bulletin: grey, or no colour'],
+  [['valid', ''], 'No bulletin: grey, or no colour'],
+])('with %j in view, the legend tells how ground without a bulletin looks', (regions, grey) => {
   const inView: DangerInView = { ...IN_VIEW, regions, scales: ['slopes'] };
-  expect(avalancheLegend(layerWith({}), inView).bare).toBe(bare);
+  expect(avalancheLegend(layerWith({}), inView).grey).toBe(grey);
 });
 
 test("a region's level comes with its day and its own end, whatever the others do", () => {

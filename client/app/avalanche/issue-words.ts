@@ -65,12 +65,8 @@ export function avalancheLegend(
   const areAllRated = standings.every(({ by }) => by !== 'nobody');
   const shown = {
     ...inView,
-    grey: t('Grey: no bulletin'),
-    bare: t(
-      areAllRated
-        ? 'No colour: very low risk, or rock'
-        : 'No colour: very low risk, rock, or no bulletin',
-    ),
+    grey: t(areAllRated ? 'Grey: no bulletin' : 'No bulletin: grey, or no colour'),
+    bare: t('No colour: very low risk, or rock'),
     hasColours: true,
   };
   if (rating !== 'official') {

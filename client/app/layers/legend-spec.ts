@@ -185,15 +185,11 @@ function dangerBars({ scales, areMixed, grey, bare }: AvalancheLegend): Partial<
       ...levelBands(isAlone),
     }),
   };
-  const besides = [
-    ...(scales.includes('slopes')
-      ? [bare, t('Dark stripes: no mobile signal'), t('Pale stripes: only an estimate')]
-      : []),
-    grey,
-  ];
+  const ofSlopes = [bare, t('Dark stripes: no mobile signal'), t('Pale stripes: only an estimate')];
   return {
     bars: scales.map((scale) => bars[scale]()),
-    besides: joined(...besides),
+    // What nobody rates comes first: it may be as bare as what has hardly any risk.
+    besides: joined(grey, ...(scales.includes('slopes') ? ofSlopes : [])),
     leastBesides: grey,
   };
 }

@@ -57,9 +57,9 @@ export interface HalfChoice {
 export interface AvalancheLegend {
   /** Which bulletin the colours stand for, or why there is none. */
   readonly note: string;
-  /** What grey ground means beside the colours; "" without any. */
+  /** What ground looks like that nobody rates, or not yet; "" without any colours. */
   readonly grey: string;
-  /** The same of slopes without a colour; "" where `grey` tells it too. */
+  /** What slopes without a colour are where all is read; else "". */
   readonly bare: string;
   /** Whose colours are in sight, from near to far. */
   readonly scales: readonly DangerScale[];

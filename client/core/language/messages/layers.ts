@@ -104,11 +104,11 @@ export const layers: Rows = {
     'Senza colore: molto basso o roccia',
     'Sin color: muy bajo, o roca',
   ],
-  'No colour: very low risk, rock, or no bulletin': [
-    'Ohne Farbe: sehr gering, Fels oder kein Bulletin',
-    'Sans couleur : très faible, rocher ou pas de bulletin',
-    'Senza colore: molto basso, roccia o nessun bollettino',
-    'Sin color: muy bajo, roca o sin boletín',
+  'No bulletin: grey, or no colour': [
+    'Kein Bulletin: grau oder ohne Farbe',
+    'Pas de bulletin : gris ou sans couleur',
+    'Nessun bollettino: grigio o senza colore',
+    'Sin boletín: gris o sin color',
   ],
   'Dark stripes: no mobile signal': [
     'Dunkle Streifen: kein Handynetz',
