@@ -7,6 +7,7 @@ import { loadModule } from '../core/load-module.ts';
 import { missingPart } from '../core/missing-part.ts';
 import { untilAnswered } from '../core/net/until-answered.ts';
 import { snowDate } from '../forecast/calendar.ts';
+import type { DayRow } from '../forecast/records.ts';
 import { type Depths, depthSeries } from '../forecast/snow-at.ts';
 import { METRES_PER_DEGREE, metresPerLon } from '../geo/frame.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
@@ -72,8 +73,22 @@ function ringAround({ lat, lon }: WeatherPlace): [lon: number, lat: number][] {
   return [[lon, lat], ...rings];
 }
 
-/** The middle depth, and the span that leaves out the tenth at either end. Null for too few. */
-function snowAround(depths: readonly number[]) {
+/** Metres. */
+interface SnowSpan {
+  readonly middle: number;
+  /** The tenth at either end is left out. */
+  readonly low: number;
+  readonly high: number;
+}
+
+/** Numbers, since their words change with the reader's unit. */
+interface PlaceSnow extends SnowSpan {
+  readonly row: DayRow;
+  readonly isCorrected: boolean;
+}
+
+/** Null for too few. */
+function snowAround(depths: readonly number[]): SnowSpan | null {
   const sorted = depths.filter(Number.isFinite).sort((a, b) => a - b);
   const n = sorted.length;
   if (n < LEAST_DEPTHS) return null;
@@ -153,13 +168,17 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
     });
   }
 
-  function snowBlock(place: WeatherPlace): HTMLElement | null {
+  function snowNear(place: WeatherPlace): PlaceSnow | null {
     const readings = ringAround(place).flatMap((at) => snowAt(...at) ?? []);
     const snow = snowAround(readings.map(({ depth }) => depth));
     const row = env.row();
-    if (!snow || !row) return null;
+    const isCorrected = readings.some(({ field }) => field.isCorrected);
+    return snow && row && { ...snow, row, isCorrected };
+  }
+
+  function snowBlock({ row, isCorrected, ...snow }: PlaceSnow): HTMLElement {
     const source = [snowDate(row), t('our model')];
-    if (readings.some(({ field }) => field.isCorrected)) source.push(t('station-corrected'));
+    if (isCorrected) source.push(t('station-corrected'));
     const span = `${fmtSnow(snow.low)}–${fmtSnow(snow.high)}`;
     return h(
       'div',
@@ -176,20 +195,22 @@ export function createSpotWeather(host: SpotHost): SpotWeather {
 
   async function fillPlace(box: HTMLElement, place: WeatherPlace): Promise<void> {
     const weather = h('div');
-    let snow = snowBlock(place);
-    let day = env.row();
-    box.replaceChildren(...(snow ? [snow] : []), weather);
+    box.replaceChildren(weather);
+    let known: PlaceSnow | null = null;
+    let block: HTMLElement | null = null;
     // Who searches a place opens its card before the map is there.
     refreshPlaceSnow = () => {
-      const next = snowBlock(place);
-      const isSame = next ? snow?.isEqualNode(next) : !snow;
+      const now = snowNear(place);
       // It names its day, and so may stay until the next one's is there, and while the place is off the screen.
-      if (isSame || (!next && (day === env.row() || isSnowComing(place.lon, place.lat)))) return;
-      snow?.remove();
+      const mayStay = known?.row === env.row() || isSnowComing(place.lon, place.lat);
+      if (now || !mayStay) known = now;
+      const next = known && snowBlock(known);
+      if (next ? block?.isEqualNode(next) : !block) return;
+      block?.remove();
       if (next) weather.before(next);
-      snow = next;
-      day = env.row();
+      block = next;
     };
+    refreshPlaceSnow();
     const panel = await createPanel(weather, { title: t('Weather here') });
     if (!panel) return;
     if (!weather.isConnected) {

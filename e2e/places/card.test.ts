@@ -24,6 +24,12 @@ test('a place has a card, with the snow of the shown day there, which goes by th
   await expect.poll(() => snow.textContent(), { timeout: 60_000 }).toMatch(/20 Jan.* cm/);
   await page.locator('#prevDay').click();
   await expect.poll(() => snow.textContent(), { timeout: 60_000 }).toMatch(/19 Jan.* cm/);
+  // Off the screen it is kept, and told in whatever unit the reader takes.
+  for (let i = 0; i < 80; i++) await page.keyboard.press('d');
+  await page.waitForTimeout(5000);
+  await page.keyboard.press('Shift+T');
+  await page.locator('[data-cm="2.54"]').click();
+  await expect.poll(() => snow.textContent()).toMatch(/19 Jan.*\d d/);
   expect(await panel.count()).toBe(1);
   await page.goBack();
   await expect.poll(() => panel.count()).toBe(0);

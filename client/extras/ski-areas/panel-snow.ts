@@ -57,8 +57,25 @@ const NEAR_M = 75;
 const FINE_GRID = 900;
 const MOST_NEAR = 150;
 
+interface AreaSnow {
+  /** Metres. */
+  readonly depth: number;
+  readonly change: number;
+  /** Of points that have any. */
+  readonly count: number;
+}
+
+interface ToldSnow extends AreaSnow {
+  readonly isOnPistes: boolean;
+  readonly day: string;
+  /** Another one has other snow for the same day. */
+  readonly forecast: string;
+  /** Days that the change is counted over. */
+  readonly since: number;
+}
+
 /** What the forecast has at the points; null while too little of it is loaded. */
-export function areaSnow(points: readonly LonLat[], snowAt: SnowApi['snowAt']) {
+export function areaSnow(points: readonly LonLat[], snowAt: SnowApi['snowAt']): AreaSnow | null {
   const known = points.flatMap((point) => snowAt(...point) ?? []);
   const depth = median(known.map((snow) => snow.depth));
   const isEnough = known.length >= Math.max(LEAST_POINTS, LEAST_SHARE * points.length);
@@ -134,17 +151,17 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
   let isLate = false;
   /** What the weather was last shown for. */
   let shownFor = '';
-  /** The day whose snow is told. */
-  let toldDay = '';
+  /** Numbers, since their words change with the reader's unit. */
+  let told: ToldSnow | null = null;
 
   function paintSnow(): void {
     const { points, isOnPistes } = depthPoints(area, api.runs());
     const found = areaSnow(points, api.snowAt);
-    const day = api.dayName();
+    const [day, forecast] = [api.dayName(), api.depthsKey()];
+    if (found) told = { ...found, isOnPistes, day, forecast, since: api.since() };
     // The map lets go of snow that has left the screen.
-    if (!found && day === toldDay) return;
-    toldDay = found ? day : '';
-    if (!found) {
+    else if (told?.day !== day || told.forecast !== forecast) told = null;
+    if (!told) {
       snow.textContent = '–';
       change.textContent = '';
       note.textContent = api.isSnowComing(...area.c)
@@ -152,14 +169,11 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
         : t('No forecast field loaded here yet: zoom in with Snow on, or pick a day.');
       return;
     }
-    snow.textContent = t('{depth} deep', { depth: api.fmtSnow(found.depth) });
-    change.textContent = Number.isFinite(found.change)
-      ? inDays(signedCm(100 * found.change), api.since())
+    snow.textContent = t('{depth} deep', { depth: api.fmtSnow(told.depth) });
+    change.textContent = Number.isFinite(told.change)
+      ? inDays(signedCm(100 * told.change), told.since)
       : '';
-    note.textContent = t(isOnPistes ? OVER_PISTES : OVER_AREA, {
-      n: found.count,
-      day,
-    });
+    note.textContent = t(told.isOnPistes ? OVER_PISTES : OVER_AREA, { n: told.count, day });
   }
 
   function ours(ele: number): OwnDepth | null {

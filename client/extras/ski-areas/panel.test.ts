@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { cm, FREEDOM, METRIC, setRef } from '../../core/language/units.ts';
 import type { StationRecord } from '../../map/ports/stations.ts';
 import type { WeatherPoint } from '../../weather/panel/weather-panel.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
@@ -139,16 +140,29 @@ test('while the snow is still being read, nobody is sent to look for it', () => 
   expect(noteWhile(false)).toContain('zoom in with Snow on');
 });
 
-test('the snow of a day stays told while the map is moved away from the area', () => {
-  let [snow, day]: [ReturnType<SnowApi['snowAt']>, string] = [{ depth: 1.2, change: 0 }, '20 Jan'];
-  const { refresh, texts } = openSnow({ snowAt: () => snow, dayName: () => day });
-  snow = null;
-  refresh();
-  expect(texts()).toContain('1.2 deep');
-  day = '21 Jan';
-  refresh();
-  expect(texts()).not.toContain('1.2 deep');
-});
+test.each([{ day: '21 Jan' }, { run: 'evening' }])(
+  'the snow of a day stays told while the map is moved away from the area, until %j',
+  (news) => {
+    let snow: ReturnType<SnowApi['snowAt']> = { depth: 1.2, change: 0 };
+    const now = { day: '20 Jan', run: 'morning' };
+    const { refresh, texts } = openSnow({
+      snowAt: () => snow,
+      dayName: () => now.day,
+      depthsKey: () => now.run,
+      fmtSnow: (metres) => cm(100 * metres),
+    });
+    snow = null;
+    refresh();
+    expect(texts()).toContain('120 cm deep');
+    onTestFinished(() => setRef(METRIC));
+    setRef(FREEDOM);
+    refresh();
+    expect(texts()).toContain('47 d deep');
+    Object.assign(now, news);
+    refresh();
+    expect(texts()).not.toContain('47 d deep');
+  },
+);
 
 test('a weather service in trouble is not asked again with every move of the map', async () => {
   const { clock, show, runs, ground, refresh } = openSnow();
