@@ -100,7 +100,9 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
 
   /** The card may stay open over night: then its newest day comes as that of the diamonds. */
   function seasonNow(): Season {
-    const { rows, stations, stationsDay } = S;
+    const { rows, stations, stationsDay, stationsByDate } = S;
+    if (source !== stationsByDate) reads.renew();
+    source = stationsByDate;
     const { files, lost } = reads;
     if (stations && stationsDay) files.set(stationsDay.date, stations);
     const row = shownRow();
@@ -132,8 +134,6 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     const s = diamonds.at(i)?.s ?? mark.s;
     S.selectedStation = id;
     stationCard = s;
-    if (source !== S.stationsByDate) reads.forget();
-    source = S.stationsByDate;
     stationUI.open(s, {
       label: stationLabel(s),
       shown: gradedDate(),

@@ -24,8 +24,8 @@ export interface SeasonFiles {
 export interface SeasonReads extends SeasonFiles {
   /** The days that somebody looks at now, the most wanted first. */
   want(rows: readonly DayRow[]): void;
-  /** What was read may have been corrected since. */
-  forget(): void;
+  /** What was read may have been corrected since: it stands until it has been read again. */
+  renew(): void;
 }
 
 export const fileRows = (rows: readonly DayRow[]) => rows.filter(({ stations }) => stations);
@@ -52,6 +52,8 @@ export function createSeasonReads(
 ): SeasonReads {
   const files: SeasonReads['files'] = new Map();
   const lost: SeasonReads['lost'] = new Set();
+  /** Dates of the files that need no other read. Another list with each renewal, which late answers are not put in. */
+  let current = new Set<string>();
   /** Those lost ones that are not to be asked for now. */
   const resting = new Set<string>();
   let wanted: readonly DayRow[] = [];
@@ -59,11 +61,13 @@ export function createSeasonReads(
 
   async function readDay(row: DayRow): Promise<void> {
     const { date } = row;
+    const asked = current;
     try {
       files.set(date, await read(row));
+      asked.add(date);
       lost.delete(date);
     } catch (error) {
-      lost.add(date);
+      if (!files.has(date)) lost.add(date);
       resting.add(date);
       // One that was never published will hardly come now.
       if ((error as { status?: number }).status === 404) return;
@@ -78,7 +82,7 @@ export function createSeasonReads(
     if (isReading) return;
     isReading = true;
     for (;;) {
-      const due = wanted.filter(({ date }) => !files.has(date) && !resting.has(date));
+      const due = wanted.filter(({ date }) => !current.has(date) && !resting.has(date));
       if (!due.length) break;
       await Promise.all(due.slice(0, AT_A_TIME).map(readDay));
       if (wanted.length) grown();
@@ -93,9 +97,8 @@ export function createSeasonReads(
       wanted = fileRows(rows);
       void readWanted();
     },
-    forget() {
-      files.clear();
-      lost.clear();
+    renew() {
+      current = new Set();
       resting.clear();
     },
   };

@@ -168,3 +168,15 @@ test('a lost day is asked for again after a while, unless it was never published
   expect(await answerAll()).toEqual([2]);
   expect([...reads.lost]).toEqual(['2027-01-01']);
 });
+
+test('with a new forecast the days in sight are read again, and what is known of them stands until then', async () => {
+  const { reads, asked, answerAll } = setUpReads();
+  const week = [row(3, 'x'), row(2, 'x')];
+  reads.want([...week, row(1, 'x')]);
+  await answerAll();
+  reads.renew();
+  reads.want(week);
+  expect(reads.files.size).toBe(3);
+  expect(await answerAll((day) => day === 2 && statusError(503, 'lost'))).toEqual([3, 2]);
+  expect([reads.files.size, reads.lost.size, asked]).toEqual([3, 0, []]);
+});

@@ -24,6 +24,9 @@ import { createStations } from '../../client/stations/stations.ts';
 const TODAY = '2027-01-20';
 const NAMES = ['Gratkar', '<img src=x onerror="alert(1)"> & "Söhne"', 'Moosalm', 'Rosskogel'];
 
+/** Centimetres that the masts have since been found to have read too little. */
+let correctionCm = 0;
+
 const masts = (date: string): StationRecord[] => {
   const day = Date.parse(date) / 86_400_000;
   return NAMES.map((name, i) => {
@@ -39,7 +42,7 @@ const masts = (date: string): StationRecord[] => {
       lon: 11 + i / 50,
       product: 'dezorozer_30m',
       point_conversion_cm: conversion,
-      obs_cm: model - raw,
+      obs_cm: model - raw + correctionCm,
       student_cm: model,
       err_converted_cm: conversion === null ? null : raw - conversion,
       err_raw_cm: raw,
@@ -133,7 +136,8 @@ export async function showStations(): Promise<void> {
 export async function gradeToday(): Promise<void> {
   const { S } = ctx;
   const grade = (row: DayRow) => (row.rel === 0 ? { ...row, stations: `${row.date}.json` } : row);
-  Object.assign(S, { rows: S.rows.map(grade) });
+  correctionCm = 1000;
+  Object.assign(S, { rows: S.rows.map(grade), stationsByDate: new Map() });
   await showStations();
 }
 

@@ -80,6 +80,9 @@ test('a day is read with the keys and put on the map, and the card goes along', 
   expect(await readout.textContent()).toContain('Sat 16 Jan · on the map');
   await stations.gradeToday();
   await page.getByText(/^Read from 8 of 112/).waitFor();
+  // Its other days may have been corrected.
+  await chart.press('ArrowLeft');
+  await expect.poll(() => readout.textContent()).toMatch(/Fri 15 Jan.*observed1,\d{3} cm/);
 
   // Dragged to the right by three days, and held still.
   const { x, y, width } = (await chart.boundingBox())!;
