@@ -55,6 +55,16 @@ export function open(services: Services, widthPx: number, atMs: number, withOwn:
 /** As whenever the ground or its snow has changed. */
 export const showAgain = () => panel!.show(place!);
 
+/** Of a ski area that reaches so high and so low. */
+export const showArea = (topM: number, baseM: number) =>
+  panel!.show({
+    ...place!,
+    heights: [
+      { label: 'Top', ele: topM, on: true },
+      { label: 'Base', ele: baseM },
+    ],
+  });
+
 export const heard = () => told;
 
 /** Its reader comes back to it after so long. */

@@ -124,3 +124,15 @@ test('models differ in the depth to come, also where ours of yesterday is missin
   expect(await lastDepths([100, 100, 110, 125])).toEqual(['125 cm', '100 cm', '175 cm']);
   expect(await lastDepths([100, Number.NaN, 110, 125])).toEqual(['125 cm', '110 cm', '155 cm']);
 });
+
+test('the heights of a ski area follow finer ground, also those that are not chosen', async ({
+  lab,
+}) => {
+  await open(lab, 460);
+  const { showArea } = lab.load<typeof import('./panel.page.ts')>('e2e/weather/panel.page.ts');
+  const heights = lab.page.locator('.wx-heights');
+  await showArea(2340, 1480);
+  await expect.poll(() => heights.innerText()).toContain('1,480');
+  await showArea(2340, 1560);
+  await expect.poll(() => heights.innerText()).toContain('1,560');
+});

@@ -279,6 +279,10 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     return { lat, lon, ele, place, key: cacheKey(lat, lon, ele) };
   };
 
+  /** All that the panel names, to the metre. */
+  const heightsNamed = () =>
+    [point?.ele ?? Number.NaN, ...heights.map(({ ele }) => ele)].map(Math.round).join();
+
   function clear(): void {
     onPreview?.(null);
     point = null;
@@ -336,6 +340,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
         clear();
         return;
       }
+      const named = heightsNamed();
       const chips = (next.heights ?? []).filter(({ ele }) => Number.isFinite(ele));
       const labels = (list: readonly HeightChip[]) => list.map(({ label }) => label).join();
       // Finer ground may move the heights under a choice.
@@ -353,7 +358,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
         return;
       }
       weather.setOurs(oursOf(point));
-      if (!Object.is(Math.round(before.ele), Math.round(point.ele))) repaint();
+      if (heightsNamed() !== named) repaint();
     },
     clear,
     repaint,
