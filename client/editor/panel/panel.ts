@@ -5,6 +5,7 @@ import './panel.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDist, fmtDuration, fmtH } from '../../core/language/measures.ts';
+import { onChange as onUnits } from '../../core/language/units.ts';
 import { TEXT_FIELDS } from '../../core/text-fields.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
@@ -217,6 +218,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   const rest = () => frame.head.focus({ preventScroll: true });
 
   host.danger.onLanded(render);
+  onUnits(render);
   frame.close.addEventListener('click', (event) => {
     event.stopPropagation(); // any other close button closes all sheets
     host.onClose();
