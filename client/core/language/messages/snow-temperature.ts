@@ -84,7 +84,7 @@ export const snowTemperature: Rows = {
     '(ora passata calcolata dal modello, non misurata)',
     '(hora pasada calculada por el modelo, no medida)',
   ],
-  steepest: ['am steilsten', 'maximum', 'massimo', 'máximo'],
+  steepest: ['am steilsten', 'pente max.', 'pendenza max.', 'pendiente máx.'],
   'at {time}': ['um {time}', 'à {time}', 'alle {time}', 'a las {time}'],
   'at {distance}': ['bei {distance}', 'à {distance}', 'a {distance}', 'a {distance}'],
   'Drag across the sun picture or the slider for the hour; the arrows change the day.': [
