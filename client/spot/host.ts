@@ -42,7 +42,7 @@ type Card =
 type SpotPart =
   | `spot${'Grab' | 'Up' | 'Ttl' | 'Body' | 'Act' | 'Resort' | 'Wx' | 'Actions'}`
   | `spot${'Report' | 'Tour' | 'Measure'}`;
-type DumpsPart = `dumps${'Info' | 'Metric' | 'List' | 'Foot'}` | 'mDumps';
+type DumpsPart = `dumps${'Info' | 'Metric' | 'List' | 'Foot'}` | 'mDumps' | 'scrim';
 export type PanelId =
   | `sheet${'Spot' | 'Dumps' | 'Menu' | 'Trust' | 'Measure' | 'Tour' | 'Report'}`
   | `sheet${'SkiArea' | 'Place' | 'Station'}`;

@@ -11,6 +11,7 @@ const finger: Press = {
   isOnLine: false,
   isOnFixed: false,
   isOnEnd: false,
+  isNewBrush: false,
   isBrushOn: false,
   isPenSeen: false,
 };
@@ -27,6 +28,11 @@ test.each<[string, Press, ReturnType<typeof pointerRole>]>([
   [
     'but where the tour ends it paints on',
     { ...finger, isOnDot: true, isOnFixed: true, isOnEnd: true },
+    { now: 'nav', hold: 'paint' },
+  ],
+  [
+    'and another way begins on the route',
+    { ...finger, isOnLine: true, isNewBrush: true },
     { now: 'nav', hold: 'paint' },
   ],
   ['with the brush on it paints', { ...finger, isBrushOn: true }, { now: 'paint', hold: null }],

@@ -38,6 +38,8 @@ export interface Press {
   readonly isOnFixed: boolean;
   /** Where the tour ends, and is painted on. */
   readonly isOnEnd: boolean;
+  /** Nothing is painted with this brush yet: what lies on the map is another's. */
+  readonly isNewBrush: boolean;
   /** One finger paints. */
   readonly isBrushOn: boolean;
   readonly isPenSeen: boolean;
@@ -50,14 +52,14 @@ const SIDE_BIT = 2;
 /** At once, and once it has rested. */
 export function pointerRole(press: Press): { readonly now: Role; readonly hold: Role | null } {
   const { type, buttons, button, isOnDot, isOnLine, isOnFixed, isOnEnd } = press;
-  const { isBrushOn, isPenSeen } = press;
-  const canGrab = isOnDot || isOnLine;
+  const { isNewBrush, isBrushOn, isPenSeen } = press;
+  const canGrab = !isNewBrush && (isOnDot || isOnLine);
   if (type === 'pen') {
     if (buttons & ERASER_BIT || button === ERASER) {
       return { now: isOnDot ? 'erase' : 'nav', hold: null };
     }
     if (buttons & SIDE_BIT) return { now: canGrab ? 'grab' : 'nav', hold: null };
-    if (isOnDot && !isOnEnd) return { now: 'grab', hold: null };
+    if (isOnDot && canGrab && !isOnEnd) return { now: 'grab', hold: null };
     return { now: 'paint', hold: canGrab ? 'grab' : null };
   }
   if (isBrushOn && !isPenSeen) return { now: 'paint', hold: canGrab ? 'grab' : null };

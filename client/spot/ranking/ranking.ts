@@ -257,6 +257,12 @@ export function createRanking(
   $('dumpsInfo').addEventListener('click', () => showFoot(Boolean($('dumpsFoot').hidden)));
   $('mDumps').addEventListener('click', openDumps);
   onUnits(renderDumps);
+  // The list may ask for a nearer look.
+  $('scrim').addEventListener('wheel', (event) => {
+    if (!isOpen($('sheetDumps'))) return;
+    event.preventDefault();
+    map.canvas.dispatchEvent(new WheelEvent('wheel', event));
+  });
 
   return {
     openDumps,
