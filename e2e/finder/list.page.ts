@@ -32,6 +32,7 @@ export function showList(sharedCount: number): void {
     select() {},
     openPublished: (slug) => void opened.push(slug),
     resetFilters() {},
+    showUnsafe() {},
     lookOnScreen: () => void opened.push('on screen'),
     zoomOut: (km) => void opened.push(`${km} km`),
     resized() {},
@@ -53,6 +54,7 @@ export function narrow(
   text = '',
   nextKm: number | null = null,
   isFiltered = true,
+  unsafe = 0,
 ): void {
   list.render({
     groups: groupGraph(tours.slice(0, count)),
@@ -64,6 +66,7 @@ export function narrow(
     isOnScreen: true,
     isFiltered,
     nextKm,
+    unsafe,
   });
   page?.render(tours[0] ?? null);
 }

@@ -45,6 +45,10 @@ test('a list without tours leads on, and never to where it is', async ({ lab }) 
   expect(await empty.innerText()).toMatch(/^No tour matches\.\s+Reset filters$/);
   await narrow(0, '', null, false);
   expect(await empty.innerText()).toBe('No tour on screen.');
+  await narrow(0, '', null, true, 3);
+  expect(await empty.innerText()).toMatch(
+    /^3 hidden by the avalanche check\s+Show with a warning$/,
+  );
 });
 
 test('rows and the page beside them stay as they are, until they have something else to say', async ({

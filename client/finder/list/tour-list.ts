@@ -31,6 +31,8 @@ export interface TourListView extends SharedListView {
   readonly isFiltered: boolean;
   /** Where none of them answers: how far out the next one lies that does. */
   readonly nextKm: number | null;
+  /** How many there are that only the day's avalanche check hides. */
+  readonly unsafe: number;
   readonly selected: string | null;
 }
 
@@ -43,6 +45,8 @@ export interface TourListParts {
   select(key: string): void;
   openPublished(slug: string): void;
   resetFilters(): void;
+  /** Those that the avalanche check hides come back, each with its warning. */
+  showUnsafe(): void;
   lookOnScreen(): void;
   /** Until the map shows so many kilometres around its middle. */
   zoomOut(km: number): void;
@@ -91,6 +95,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     isOnScreen: false,
     isFiltered: false,
     nextKm: null,
+    unsafe: 0,
     selected: null,
     text: '',
     around: null,
@@ -188,14 +193,22 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   }
 
   function nothingFound(): HTMLElement {
-    const { isOnScreen, isFiltered, nextKm } = view;
-    const before = (words: string) => (isFiltered ? ` ${t(words)} ` : ' ');
+    const { isOnScreen, isFiltered, nextKm, unsafe } = view;
+    const before = (words: string) => (isFiltered || unsafe ? ` ${t(words)} ` : ' ');
     const zoomOut = () => parts.zoomOut(nextKm ?? 0);
+    const hidden = [
+      t('{n} hidden by the avalanche check', { n: number(unsafe) }),
+      ' ',
+      chip(t('Show with a warning'), parts.showUnsafe),
+    ];
+    const unmatched = [
+      t(isOnScreen && !isFiltered ? 'No tour on screen.' : 'No tour matches.'),
+      ...(isFiltered ? [' ', chip(t('Reset filters'), parts.resetFilters)] : []),
+    ];
     return h(
       'p',
       'empty',
-      t(isOnScreen && !isFiltered ? 'No tour on screen.' : 'No tour matches.'),
-      ...(isFiltered ? [' ', chip(t('Reset filters'), parts.resetFilters)] : []),
+      ...(unsafe ? hidden : unmatched),
       ...(isOnScreen ? [] : [before('or look'), chip(t('on screen'), parts.lookOnScreen)]),
       ...(nextKm === null ? [] : [before('or'), chip(t('Zoom out'), zoomOut)]),
     );

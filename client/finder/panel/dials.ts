@@ -54,7 +54,8 @@ function effort({ effort: [lo, hi], noFlat, noBoot }: FinderFilterState): string
 const countMore = ({ smax, shape, access, content, classic }: FinderFilterState): number =>
   shape.length + content.length + [smax, access, classic].filter(Boolean).length;
 
-const AVALANCHE = { pass: ANY, warn: 'With warning', all: 'Show all' } as const;
+/** Nothing that could be read as a word on the day's danger. */
+const AVALANCHE = { pass: 'Filtered', warn: 'With warning', all: 'Show all' } as const;
 
 /** In their order. */
 export const DIALS = {

@@ -159,6 +159,11 @@ function build(parts: FinderParts) {
   const list = createTourList(view.list, {
     wordsOf,
     resetFilters,
+    showUnsafe() {
+      state.avy = 'warn';
+      store();
+      void refresh();
+    },
     resized: view.fade,
     dayOf: (tour) => ({
       day: tours.dayOf(tour),
@@ -346,7 +351,7 @@ function build(parts: FinderParts) {
   });
 
   function render(isNews: boolean): void {
-    const { groups, around, isOnScreen, nextKm } = tours.found;
+    const { groups, around, isOnScreen, nextKm, unsafe } = tours.found;
     isOutdated = false;
     paint();
     // Whoever reads about a tour that the list has dropped stays there.
@@ -363,6 +368,7 @@ function build(parts: FinderParts) {
       isOnScreen,
       isFiltered: isFiltered(),
       nextKm,
+      unsafe,
     });
     page.render(tourOf(selected, tours.loaded));
     renderStatus();

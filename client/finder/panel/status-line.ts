@@ -67,7 +67,8 @@ export function omissions(status: ListStatus): string {
       raised > 0 &&
       t('{n} not checked against the danger that the bulletin has now', { n: number(raised) }),
     unchecked > 0 && unchecked < tours && t('unchecked tours of level 4 and 5 come last'),
-    unsafe > 0 && t('{n} hidden by the avalanche check', { n: number(unsafe) }),
+    // An empty list says so itself.
+    unsafe > 0 && tours > 0 && t('{n} hidden by the avalanche check', { n: number(unsafe) }),
     unknownSnow > 0 && t('{n} hidden, since their snow is not known', { n: number(unknownSnow) }),
     unmeasured > 0 && t('{n} without terrain data', { n: number(unmeasured) }),
     isCut && t('some tours could not be read'),

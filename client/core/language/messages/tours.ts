@@ -378,6 +378,7 @@ export const tours: Rows = {
   More: ['Mehr', 'Plus', 'Altro', 'Más'],
   Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Da igual'],
   'Any height': ['Jede Höhe', 'Toutes', 'Ogni quota', 'Da igual'],
+  Filtered: ['Gefiltert', 'Filtrées', 'Filtrate', 'Filtradas'],
   'With warning': ['Mit Warnung', 'Avec alerte', 'Con avviso', 'Con aviso'],
   'Steepness, access…': ['Steilheit…', 'Raideur…', 'Ripidità…', 'Pendiente…'],
   '{n} set': ['{n} aktiv', '{n} actifs', '{n} attivi', '{n} activos'],
