@@ -75,6 +75,7 @@ export function createFinderHost(
     panelFocus,
     fetchJSON: read,
     readNew: (path) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder', { cache: 'no-cache' }),
+    mapPlaces: neighbours.places,
     day: data.olderDays,
     graphDay: createGraphDay(data, folderOf),
     date: () => env.row()?.date ?? null,

@@ -10,7 +10,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
 import { checkOf } from '../core/day-check.ts';
-import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
+import type { Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
 import { toursText } from '../core/texts.ts';
@@ -244,7 +244,7 @@ function build(parts: FinderParts) {
     return places;
   }
 
-  function pickPlace(place: FinderPlace): void {
+  function pickPlace(place: NonNullable<Search['place']>): void {
     search.place = place;
     state.scope = 'place';
     travel.note = '';
@@ -389,7 +389,7 @@ function build(parts: FinderParts) {
         groups: groups.length,
         scope: state.scope,
         radius: state.radius,
-        place: search.place?.name ?? null,
+        place: search.place,
         isWidened,
         hasPosition: me !== null,
         hasView: parts.view() !== null,

@@ -5,6 +5,7 @@ import type { PanelFocus } from '../../core/panel-focus.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
+import type { Places } from '../../map/ports/places.ts';
 import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
 import type { EndsLevels } from '../core/ends-level.ts';
 import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
@@ -56,6 +57,8 @@ export interface FinderParts extends Omit<EndsLevels, 'followBulletin'> {
   readNew(url: string): Promise<unknown>;
   readonly day: OldDayReader;
   readonly graphDay: GraphDayReader;
+  /** All that the map's own search knows. */
+  readonly mapPlaces: Pick<Places, 'loadSearchIndex' | 'isIndexComplete' | 'missingWords'>;
   /** The shown day, YYYY-MM-DD. */
   date(): string | null;
   /** Where the map looks, and how far around; null before there is a map. */

@@ -12,7 +12,7 @@ import { type TravelMode, travelTip } from '../list/travel.ts';
 import { columnHeadHtml } from '../rows/columns.ts';
 import { DIAL_IDS, DIALS, type DialId } from './dials.ts';
 import { type FinderFilterState, RADII } from './filter-state.ts';
-import type { Search } from './question.ts';
+import { isOfMap, type Search } from './question.ts';
 import { type ListStatus, omissions, placeAndDay } from './status-line.ts';
 
 export interface WindowParts extends Pick<Clock, 'nextFrame'> {
@@ -220,7 +220,9 @@ export function createFinderWindow(parts: WindowParts) {
         made.ariaPressed = String(each === mode);
         made.ariaBusy = String(each === asking);
       }
-      radius.hidden = state.scope !== 'near';
+      const isAround = state.scope === 'place' && isOfMap(place);
+      radius.hidden = state.scope !== 'near' && !isAround;
+      radius.ariaLabel = t(isAround ? 'distance' : 'distance from you');
       radius.value = String(state.radius);
       group.value = state.group;
       sort.value = state.sort;

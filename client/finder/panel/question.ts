@@ -12,16 +12,26 @@ import type { FinderTour } from '../core/finder-tour.ts';
 import { km } from '../core/order.ts';
 import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.ts';
 
+/** One that no tour needs to start from: those around it are listed. */
+export interface MapPlace {
+  readonly name: string;
+  readonly lon: number;
+  readonly lat: number;
+}
+
 /** What else narrows the list. It lasts as long as the page. */
 export interface Search {
   text: string;
-  place: FinderPlace | null;
+  place: FinderPlace | MapPlace | null;
 }
 
 export interface Whereabouts {
   readonly me: LonLat | null;
   readonly view: Surroundings | null;
 }
+
+export const isOfMap = (place: Search['place']): place is MapPlace =>
+  place !== null && 'lon' in place;
 
 export type Scope = Pick<FinderFilter, 'near' | 'seen' | 'place'>;
 
@@ -32,10 +42,12 @@ const FLAT_KM = 3;
 
 export function scopeOf(
   { scope, radius }: Pick<FinderFilterState, 'scope' | 'radius'>,
-  place: FinderPlace | null,
+  place: Search['place'],
   { me, view }: Whereabouts,
 ): Scope {
-  if (scope === 'place' && place) return { place };
+  if (scope === 'place' && place) {
+    return isOfMap(place) ? { near: { lon: place.lon, lat: place.lat, km: radius } } : { place };
+  }
   if (scope === 'near' && me) return { near: { lon: me[0], lat: me[1], km: radius } };
   return scope === 'all' ? {} : { seen: view };
 }

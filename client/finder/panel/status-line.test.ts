@@ -40,7 +40,10 @@ test.each<[string, Partial<ListStatus>, string]>([
   expect(omissions({ ...status, ...own })).toBe(text);
 });
 
+const place = { name: 'Gossensaß', lon: 11.4, lat: 46.9 };
+
 test.each<[string, Partial<ListStatus>, string]>([
+  ['around a place of the map', { scope: 'place', place }, 'none within 50 km of Gossensaß'],
   ['near the reader', { scope: 'near', hasPosition: true }, 'none near you'],
   ['on screen, where no position is known', { scope: 'near' }, 'none on screen'],
 ])('a name that nothing has %s says so', (_, own, text) => {

@@ -2,15 +2,15 @@
 import { fmtDate } from '../../core/days/dates.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { FinderScope } from './finder-parts.ts';
+import { isOfMap, type Search } from './question.ts';
 
 export interface ListStatus {
   readonly tours: number;
   readonly groups: number;
   readonly scope: FinderScope;
-  /** Kilometres around the reader. */
+  /** Kilometres around the reader, or a place of the map. */
   readonly radius: number;
-  /** Name of the picked place. */
-  readonly place: string | null;
+  readonly place: Search['place'];
   /** Nothing of that name lay near, so all tours were searched. */
   readonly isWidened: boolean;
   readonly hasPosition: boolean;
@@ -39,12 +39,14 @@ const EVERYWHERE = 'in the Alps and the Pyrenees';
 
 function whereText(status: ListStatus): string {
   const { scope, place, radius, isWidened } = status;
-  if (scope === 'place' && place) return t('from {name}', { name: place });
+  const from = scope === 'place' ? place : null;
+  const round = isOfMap(from) && t('within {r} km of {name}', { r: radius, name: from.name });
   const isNear = scope === 'near' && status.hasPosition;
   if (isWidened) {
-    const here = t(isNear ? 'near you' : 'on screen');
+    const here = round || t(isNear ? 'near you' : 'on screen');
     return t('in the Alps and the Pyrenees (none {here})', { here });
   }
+  if (from) return round || t('from {name}', { name: from.name });
   if (isNear) return t('within {r} km of you', { r: radius });
   return t(scope === 'all' || !status.hasView ? EVERYWHERE : 'on screen');
 }

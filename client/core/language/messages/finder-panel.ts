@@ -43,6 +43,12 @@ export const finderPanel: Rows = {
     'entro {r} km da te',
     'a menos de {r} km de ti',
   ],
+  'within {r} km of {name}': [
+    'bis {r} km um {name}',
+    'à moins de {r} km de {name}',
+    'entro {r} km da {name}',
+    'a menos de {r} km de {name}',
+  ],
   'no tour ranking for this day': [
     'keine Tourenwertung für diesen Tag',
     'pas de classement pour ce jour',

@@ -1,9 +1,9 @@
 // What the popover of a filter is made of, and what it may ask of the finder.
-import type { FinderPlace } from '../../core/finder-filter.ts';
 import type { FinderTour } from '../../core/finder-tour.ts';
 import type { IndexedPlace } from '../../core/place-index.ts';
 import type { FinderFilterState } from '../filter-state.ts';
 import type { FinderParts } from '../finder-parts.ts';
+import type { Search } from '../question.ts';
 import type { RegionalSnow } from '../regional-snow.ts';
 import type { Found } from '../tour-search.ts';
 
@@ -16,15 +16,15 @@ export interface Filters {
 }
 
 export interface PopoverContext extends Filters {
-  readonly parts: Pick<FinderParts, 'date' | 'view'>;
+  readonly parts: Pick<FinderParts, 'date' | 'view' | 'mapPlaces'>;
   readonly regionalSnow: RegionalSnow;
   /** Null before they are loaded. */
   tours(): readonly FinderTour[] | null;
   found(): Found;
   /** Null before the tours are loaded. */
   places(): readonly IndexedPlace[] | null;
-  readonly place: FinderPlace | null;
-  pickPlace(place: FinderPlace): void;
+  readonly place: Search['place'];
+  pickPlace(place: NonNullable<Search['place']>): void;
   /** Whether this opening is still on show, for answers that come late. */
   isOpen(): boolean;
 }

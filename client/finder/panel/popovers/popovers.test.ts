@@ -4,7 +4,7 @@ import { parseTable } from '../../core/tables.ts';
 import { type KnownDay, NO_DAY } from '../known-day.ts';
 import { newSnowByAspect } from '../regional-snow.ts';
 import { dayWords } from './avalanche.ts';
-import { findPlaces } from './from-place.ts';
+import { findOnMap, findPlaces } from './from-place.ts';
 import { axisOf, ticksOn } from './heights.ts';
 
 test('the heights to choose from are those of the tours', () => {
@@ -28,6 +28,28 @@ test('a place is found by parts of its name, however they are written', () => {
   expect(named('hut dresdn x')).toEqual([]);
   expect(named('hutt dresd')).toEqual(['Dresdner Hütte']);
   expect(named('')).toHaveLength(12);
+});
+
+test.each([
+  ['gossensass', ['Gossensaß']],
+  ['gosensass', ['Gossensaß']],
+  ['sterzing', ['Sterzing']],
+  ['sterzinger', []],
+  ['innerpflersch', []],
+])('the map adds to "%s" what no tour starts from', (text, names) => {
+  const tours = parseTable({
+    fields: ['id', 'area', 'area_n', 'hut', 'hut_n'],
+    items: [[1, 'a1', 'Innerpflersch', 'h1', 'Sterzinger Haus']],
+  });
+  const places = ['Gossensaß', 'Sterzing', 'Innerpflersch'].map((name) => ({
+    name,
+    terms: name,
+    kind: 'town',
+    lon: 11.4,
+    lat: 46.9,
+  }));
+  const found = findOnMap(places, text, findPlaces(placeIndex(tours), text));
+  expect(found.map(({ name }) => name)).toEqual(names);
 });
 
 const madeWith = (status: string) => ({ index: { avalanche: { status } } });
