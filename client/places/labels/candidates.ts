@@ -43,16 +43,18 @@ export const isCandidate = (label: Label, view: CandidateView): boolean =>
   isInWindow(label, view) &&
   isStrong(label, view);
 
-const isOfRanges = ({ kind, ovr, globe }: Label) => kind === 'range' || !!ovr || !!globe;
+const isSeenFromAfar = ({ kind, ovr, globe, passLead }: Label) =>
+  kind === 'range' || !!ovr || !!globe || passLead > 0;
 
 function isWanted(label: Label, view: CandidateView): boolean {
-  const { force, globe, ovr } = label;
+  const { force, globe, ovr, passLead } = label;
   const bendK = view.bend?.k ?? 0;
   if ((label.off || label.kindOff) && !force) return false;
   if (globe) return bendK >= 0.5;
   if (bendK > 0.6 && !force) return false;
   if (label.kind === 'range' && view.viewD > OV_RANGE_FROM) return false;
-  if ((ovr || (view.overview && !force)) && !ovLabelShows(label, view.viewD)) return false;
+  const isChosen = force || passLead > 0;
+  if ((ovr || (view.overview && !isChosen)) && !ovLabelShows(label, view.viewD)) return false;
   return !label.curOnly || view.isCurated;
 }
 
@@ -64,14 +66,14 @@ export const isByDistance = ({ flat, overview, isCurated }: CandidateView): bool
 export function mayReach(label: Label, { eye }: CandidateView, wayM: number): boolean {
   const reachM = REACH_FADE * label.maxDist + wayM;
   const isNear = (label.x - eye.x) ** 2 + (label.z - eye.z) ** 2 <= reachM ** 2;
-  return isNear || label.force || isOfRanges(label);
+  return isNear || label.force || isSeenFromAfar(label);
 }
 
 function isInReach(label: Label, view: CandidateView): boolean {
   const { cur, force, maxDist } = label;
   const { flat, viewD, eye } = view;
   label.rr = 0;
-  if (force || view.overview || isOfRanges(label)) return true;
+  if (force || view.overview || isSeenFromAfar(label)) return true;
   if (view.isCurated && cur !== undefined) {
     return cur > 0 && !(cur === 2 && viewD > view.secondTierD);
   }
@@ -137,7 +139,7 @@ function isStrong(label: Label, view: CandidateView): boolean {
     const distance = Math.hypot(label.x - eye.x, label.y - eye.y, label.z - eye.z);
     share = 1 - smoothstep(distance, haze[0], Math.max(haze[1], haze[0] + 1));
   }
-  if (label.kind && !force && !isOfRanges(label) && !(cur > 0)) share *= view.farShare;
+  if (label.kind && !force && !isSeenFromAfar(label) && !(cur > 0)) share *= view.farShare;
   if (rr > 1) share *= 1 - smoothstep(rr, 1, REACH_FADE);
   label.fo = share;
   return share >= FAINTEST;

@@ -179,6 +179,30 @@ test('far out only names chosen by hand are left', () => {
   expect(Object.keys(after(1))).toEqual(['chosen']);
 });
 
+test('where the chosen ski pass holds is named first and from anywhere, in full before in part', () => {
+  const { labels, town, after } = world({ flat: 1 });
+  const towns = [...'abcdefg'];
+  for (const [i, name] of towns.entries()) town(name, 0, (i - 3) * 1500, 400 - i);
+  // There is room for one of them, and for six names in such a low window.
+  const areas = [town('small', 4000, 0, 200), town('large', 4000, 0, 350)];
+  for (const area of areas) Object.assign(area, { kind: 'ski', maxDist: 1 });
+  const shownWith = (...accesses: readonly string[]) => {
+    for (const [i, access] of accesses.entries()) {
+      areas[i].pass = { access, text: '' };
+      labels.restyle(areas[i], `lbl pa-${access}`);
+    }
+    return Object.keys(after(1, 700, 200));
+  };
+  expect(shownWith('not_included', 'not_included')).toEqual(towns.slice(0, 6));
+  expect(shownWith('not_included', 'limited')).toEqual(['large', ...towns.slice(0, 5)]);
+  expect(shownWith('included', 'limited')).toEqual(['small', ...towns.slice(0, 5)]);
+  Object.assign(labels, { curated: true, viewD: 70_000 });
+  expect(shownWith('included', 'limited')).toEqual(['small']);
+  labels.overview = true;
+  expect(shownWith('not_included', 'limited')).toEqual(['large']);
+  expect(shownWith('not_included', 'not_included')).toEqual([]);
+});
+
 test('the pointer finds the nearest name that answers it', () => {
   const { labels, town, after } = world({ flat: 1 });
   town('mute', 0, 0);

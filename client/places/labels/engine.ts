@@ -23,6 +23,12 @@ const PX_PER_LABEL = 24_000;
 const ZOOM_STEP = 0.002;
 /** Of the view's distance: the way that the eye may go before the names in reach are gathered anew. */
 const NEAR_SHARE = 0.5;
+/**
+ * Ski areas where the chosen pass holds come before all other places, the smallest too: tiers of importance lie
+ * 100 apart. Those that it covers in part, for some days or at a lower price come after the others.
+ */
+const PASS_LEADS: Readonly<Record<string, number>> = { included: 800, not_included: 0 };
+const PART_LEAD = 400;
 
 /** A range has tens of thousands of names: those that an eye near `x`, `z` may have in reach, and all that are new. */
 interface NearLabels {
@@ -77,6 +83,7 @@ export class Labels implements LabelEngine {
   #lastMs = Number.NaN;
   #isNarrow = false;
   #isPlaced = false;
+  #passChanges = 0;
 
   constructor(parts: LabelsParts) {
     this.#parts = parts;
@@ -171,8 +178,19 @@ export class Labels implements LabelEngine {
     if (cls === label.cls) return;
     label.cls = cls;
     label.isMeasured = false;
+    this.#heedPass(label);
     this.#near?.labels.add(label); // one that lights up is shown from anywhere
     if (label.shown) this.poke?.();
+  }
+
+  #heedPass(label: Label): void {
+    const lead = label.pass ? (PASS_LEADS[label.pass.access] ?? PART_LEAD) : 0;
+    const more = lead - label.passLead;
+    if (!more) return;
+    label.passLead = lead;
+    label.prio += more;
+    if (label.prio3 !== undefined) label.prio3 += more;
+    this.#passChanges++;
   }
 
   /** Fonts or their sizes have changed. */
@@ -301,7 +319,9 @@ export class Labels implements LabelEngine {
           typeof cap === 'function' ? cap(w, h) : cap,
         ]),
       ),
-      capKey: view.isUniform ? [zoom, w, h, this.items.length, switches].join() : '',
+      capKey: view.isUniform
+        ? [zoom, w, h, this.items.length, switches, this.#passChanges].join()
+        : '',
       kept: [
         ...(this.avoid ?? []),
         ...(this.avoidGlass?.() ?? []),

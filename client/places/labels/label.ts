@@ -25,6 +25,8 @@ export interface Label extends LabelItem, DrawnName {
   tx: string;
   /** Counts labels in the order added. */
   seq: number;
+  /** What the chosen ski pass adds to its importance. With any, it is named from anywhere. */
+  passLead: number;
 
   /** Share of its fade-in. */
   pa: number;
@@ -85,6 +87,7 @@ export const createLabel = ({ x, z, html, cls, maxDist, lift, prio, seq }: Given
   force: false,
   ovr: false,
   globe: false,
+  passLead: 0,
   node: null,
   shown: false,
   words: null,
