@@ -6,8 +6,11 @@ export const LUT_ROWS = 256;
 /** Seconds in which a node's new terrain takes over. */
 export const FADE_VUROR_S = 0.45;
 
-/** The computed slopes begin to give way at this share of the distance at which they end. */
-const FADE_START_FRAC = 0.55;
+/**
+ * The computed slopes begin to give way at this share of the distance at which they end. Seen from above, all ground is
+ * about as far away as the farthest: a longer way would mix both scales in the whole window, and high risk look elevated.
+ */
+const FADE_START_FRAC = 0.9;
 /** They end this share of the farthest node's size beyond its middle. */
 const FADE_END_PAD = 0.35;
 /** What is made up in a 60th of a second of the way to new distances. */

@@ -186,13 +186,14 @@ test('is grey until it is known where the regions lie', () => {
   expect([...data.subarray(column, column + 3)]).toEqual(NO_BULLETIN);
 });
 
-test('gives way from half of the reach of the computed slopes on', () => {
+test('takes over where the computed slopes end, and not yet right below the camera', () => {
+  const belowM = 12_000;
   const range = fadeRange([
-    { d: 1000, size: 400 },
-    { d: 3000, size: 200 },
+    { d: belowM, size: 2400 },
+    { d: 12_800, size: 2400 },
   ]);
-  expect(range.end).toBeCloseTo(3070);
-  expect(range.start).toBeCloseTo(1688.5);
+  expect(range.end).toBeCloseTo(13_640);
+  expect(range.start).toBeGreaterThan(belowM);
   expect(fadeRange([])).toEqual({ start: 0, end: 1 });
 });
 
