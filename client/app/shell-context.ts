@@ -99,6 +99,8 @@ export interface ChromeCommands {
   syncChromeState(): void;
   /** Keeps the labels clear of bars and panels, from the next frame on. */
   syncLabelRoom(): void;
+  /** So far, the name of something has told where the map is. From now on the address does so itself. */
+  nameCamera(): void;
 }
 
 /** What stands before the map does. */

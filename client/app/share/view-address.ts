@@ -75,12 +75,17 @@ export function createViewAddress(ctx: ShellContext) {
     if (isArmed) writeLater();
   });
 
+  /** Where the start put the camera is no news: only moves from now on are written. */
+  function armCameraUrl(): void {
+    isArmed = true;
+  }
+
   return {
     viewUrl,
-    writeCameraUrl,
-    /** Where the start put the camera is no news: only moves from now on are written. */
-    armCameraUrl(): void {
-      isArmed = true;
+    armCameraUrl,
+    nameCamera(): void {
+      armCameraUrl();
+      writeLater();
     },
   };
 }

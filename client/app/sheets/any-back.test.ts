@@ -150,6 +150,7 @@ function makePage() {
     mqPhone: device,
     env: { row: () => null, season: { syncUrl() {} } },
     setLayerParams() {},
+    nameCamera() {},
   } as unknown as ShellContext;
   Object.assign(neighbours, {
     mapOv: { closeCard, syncUrl() {} },

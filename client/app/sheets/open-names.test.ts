@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { OpenName } from '../../core/address/open-name.ts';
-import { openName } from '../../core/address/urlstate.ts';
+import { openName, pushPath, urlState } from '../../core/address/urlstate.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createOpenNames } from './open-names.ts';
 import { createOpenOverlays, overlayEntries } from './overlay-entry.ts';
@@ -29,7 +29,11 @@ test('of a tour and a page beside it, the address names the one that stays open'
   const placeNav = { flushDeferred() {}, passed() {} };
   const neighbours = { tourView, placeNav } as unknown as ShellContext['neighbours'];
   const openers = { page: vi.fn(), tour: vi.fn(), shared: vi.fn() };
-  const names = createOpenNames({ overlays, neighbours }, Promise.resolve(), openers);
+  const names = createOpenNames(
+    { overlays, neighbours, nameCamera() {} },
+    Promise.resolve(),
+    openers,
+  );
   const close = async (id: 'sheetTgPlace' | 'sheetMeasure') => {
     overlays.closed(id);
     names.closed();
@@ -53,4 +57,23 @@ test('of a tour and a page beside it, the address names the one that stays open'
   overlays.opened('sheetDates');
   await close('sheetTgPlace');
   expect(openName()).toBeNull();
+});
+
+test('what is named leaves an address that leads to where the map is', async () => {
+  pushPath(`/?tour=${TOUR.id}`);
+  const overlays = createOpenOverlays(history);
+  const neighbours = { placeNav: { passed() {} } } as unknown as ShellContext['neighbours'];
+  const nameCamera = () => urlState.setCamera({ lon: 11.2, lat: 47, d: 9000 });
+  const open = (name: OpenName) => names.open(name, () => overlays.opened('sheetMeasure'));
+  const openers = { page: vi.fn(), tour: async () => open(TOUR), shared: vi.fn() };
+  const names = createOpenNames({ overlays, neighbours, nameCamera }, Promise.resolve(), openers);
+  await vi.waitFor(() => expect(urlState.hasCamera()).toBe(true));
+  expect(openName()).toEqual(TOUR);
+
+  // Over a place that the path has named alone.
+  urlState.setCamera(null);
+  open(HUT);
+  overlays.entry = false;
+  names.entryChanged();
+  expect([openName(), urlState.hasCamera()]).toEqual([null, true]);
 });

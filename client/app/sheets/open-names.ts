@@ -38,10 +38,11 @@ function keepBase(): void {
 
 /** `ready`: the first picture stands. */
 export function createOpenNames(
-  { overlays, neighbours }: Pick<ShellContext, 'overlays' | 'neighbours'>,
+  ctx: Pick<ShellContext, 'overlays' | 'neighbours' | 'nameCamera'>,
   ready: Promise<unknown>,
   openers: Readonly<Record<OpenName['kind'], OpenNamed>>,
 ): OpenNames {
+  const { overlays, neighbours } = ctx;
   /** Named by the address that opened the page, and not open yet. */
   let linked = openName();
 
@@ -49,7 +50,10 @@ export function createOpenNames(
     if (overlays.backPending) return;
     if (!overlays.entry) {
       if (!linked) nameOpen(null);
-      if (overlays.name) neighbours.placeNav.passed();
+      if (overlays.name) {
+        neighbours.placeNav.passed();
+        ctx.nameCamera();
+      }
       overlays.name = null;
       return;
     }
@@ -63,7 +67,10 @@ export function createOpenNames(
     const hasLayer = ['layer', 'terr', 'mode'].some((key) => urlState.get(key) !== null);
     const view = { hasCamera: urlState.hasCamera(), hasLayer };
     await ready;
-    if (linked) await openers[kind](id, view);
+    if (!linked) return;
+    await openers[kind](id, view);
+    // It may close, or give way to something without a name, before the map moves again.
+    if (overlays.name && !view.hasCamera) ctx.nameCamera();
   }
   if (linked) void openLinked(linked);
 
