@@ -55,6 +55,9 @@ test('places are found by a few letters, and the history walks them', async ({ s
   await mapped(page);
   await expect.poll(() => opened(page)).toBe('Habicht');
   expect(pathOf(page)).toBe('/habicht');
+
+  await pick(page, 'Pyrénées');
+  await expect.poll(() => page.evaluate(() => brelkan.S.region?.id)).toBe('pyrenees');
 });
 
 test('an address that names nothing says so, with what resembles it', async ({ site }) => {

@@ -1,13 +1,12 @@
 // The menu: its button with the way back, its rows, and the switch between ranges.
 
-import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
-import { CAMERA_KEYS } from '../../core/address/viewhash.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { isOpen } from '../../core/panel-focus.ts';
-import { REGIONS, type RegionId } from '../../geo/regions.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import { openRange } from '../ranges/open-range.ts';
 import { overlayEntries } from '../sheets/overlay-entry.ts';
 import type { Sheets } from '../sheets/sheets.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -58,24 +57,9 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     }
   }
 
-  /** For who has lost the map. */
-  function flyHome(id: RegionId): void {
-    if (ctx.mqPhone.matches) ctx.makeWay();
-    void ctx.map.view.flyTo(REGIONS[id].home);
-  }
-
   async function chooseRegion(id: RegionId): Promise<void> {
-    if (id === S.region?.id) {
-      flyHome(id);
-      return;
-    }
-    // Without a camera, a reload opens the range's home view.
-    const address = stateUrl();
-    address.searchParams.set('region', id);
-    for (const key of CAMERA_KEYS) address.searchParams.delete(key);
-    commitUrl(address);
     if (ctx.mqPhone.matches) ctx.makeWay();
-    await ctx.switchRegion(id);
+    await openRange(ctx, id);
     paintRegion();
   }
 

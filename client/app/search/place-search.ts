@@ -3,7 +3,7 @@ import { BASE, pathFor, pushPath, setNoindex, urlState } from '../../core/addres
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
-import { REGIONS } from '../../geo/regions.ts';
+import { REGIONS, regionOfLon } from '../../geo/regions.ts';
 import { createPlaceNav } from '../../places/navigation/place-nav.ts';
 import type { PlacesShare } from '../../places/places.ts';
 import { afterResize, type KeyboardState } from '../../places/search/screen-keyboard.ts';
@@ -13,6 +13,7 @@ import {
   type SearchHooks,
 } from '../../places/search/search-box.ts';
 import { isTour, isTown, type SearchResult } from '../../places/search/tour-rows.ts';
+import { openRange } from '../ranges/open-range.ts';
 import { addOverlayEntry, BELOW } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
@@ -65,6 +66,7 @@ export function createPlaceSearch(
 
   function open(row: SearchResult): void {
     if (isTour(row)) void tours?.open(row);
+    else if (row.kind === 'range') void openRange(ctx, regionOfLon(row.lon));
     // Who looks for a town asks for its snow and weather. Its tours stand in the list below it.
     else if (row.gid && row.graphRegion && !isTown(row)) {
       void places.flyThere(row.lon, row.lat, { dist: PLACE_M });

@@ -25,6 +25,7 @@ const KIND_LABEL: Readonly<Record<string, string>> = {
   pass: 'Pass',
   place: 'Place',
   lake: 'Lake',
+  range: 'Region',
 };
 
 export const placeKind = (kind: string): string => t(KIND_LABEL[kind] ?? kind);

@@ -93,7 +93,8 @@ export interface SearchRows {
   setGraph(id: RegionId, graph: TourGraph): void;
 }
 
-export function createSearchRows(): SearchRows {
+/** `ranges` are found beside the places of all files. */
+export function createSearchRows(ranges: readonly PlaceRow[] = []): SearchRows {
   const files = new Map<RegionId, readonly PlaceRow[]>();
   const graphs = new Map<RegionId, RangeGraph>();
   const toursOf = new Map<RegionId, readonly SearchTourRow[]>();
@@ -123,7 +124,7 @@ export function createSearchRows(): SearchRows {
       return filed;
     },
     get items() {
-      items ??= withGraphs(filed, graphs);
+      items ??= filed.length ? [...withGraphs(filed, graphs), ...ranges] : [];
       return items;
     },
     get tours() {

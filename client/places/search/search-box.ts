@@ -5,7 +5,7 @@ import { t } from '../../core/language/i18n.ts';
 import type { PanelFocus } from '../../core/panel-focus.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
-import type { RegionId } from '../../geo/regions.ts';
+import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { rankBlocks, toursByPlace } from './blocks.ts';
@@ -80,13 +80,20 @@ export interface SearchBox
   paintTourPreviews(): void;
 }
 
+/** By the reader's name and the English one. */
+const rangeRows = (names: SearchHooks['regionNames']): PlaceRow[] =>
+  Object.values(REGIONS).flatMap(({ id, name: english, home: { lon, lat } }) => {
+    const name = names[id];
+    return name ? [{ name, kind: 'range', terms: `${name}|${english}`, lon, lat }] : [];
+  });
+
 let boxes = 0;
 
 /** The hooks for tours may be put into `hooks` at any time. */
 export function createSearchBox(elements: SearchElements, hooks: SearchHooks): SearchBox {
   const { root, input, list, closeBtn, tourBtn } = elements;
   const uid = ++boxes;
-  const rows = createSearchRows();
+  const rows = createSearchRows(rangeRows(hooks.regionNames));
   let published: readonly SearchTourRow[] = [];
   /** What is on the screen, and which of it Enter opens. */
   let results: readonly SearchResult[] = [];
