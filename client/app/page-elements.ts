@@ -119,6 +119,7 @@ export const PAGE_ELEMENTS = {
     mFind: 'button',
     mTour: 'button',
     mGpx: 'button',
+    mGpxEdit: 'button',
     mGpxClear: 'button',
     gpxFile: 'input',
     gpxInfo: 'any',

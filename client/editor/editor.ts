@@ -14,6 +14,7 @@ import { asRecorded } from '../tour/gpx/gpx-legs.ts';
 import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import { createGroundBrush } from './brush/ground-brush.ts';
 import { createDangerChecks } from './checks/danger-checks.ts';
+import { handKey } from './document/by-hand.ts';
 import type { TourDraft } from './document/drafts.ts';
 import { createHistory } from './document/history.ts';
 import { createToursOnShow } from './document/on-show.ts';
@@ -30,6 +31,7 @@ import { createRouteOnMap } from './map/route-on-map.ts';
 import { createNotes } from './notes/notes.ts';
 import { createPanel } from './panel/panel.ts';
 import { createSunAlongTour } from './panel/sun-along-tour.ts';
+import { OWNER } from './panel/tour-strip.ts';
 import { createReading } from './reading/reading.ts';
 import type { EditorContext, EditorRooms, TourFiles, TourNotes, ToursOnShow } from './rooms.ts';
 import { type EditorTool, isLookedAt, newEditorState, variantOfBrush } from './state.ts';
@@ -87,6 +89,9 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   rooms.route = createRouteOnMap(ctx);
   rooms.panel = createPanel(ctx);
   rooms.files = createTourFiles(ctx);
+
+  /** The `handKey` of the tour as the editor was opened on it; empty for one that was chosen for that. */
+  let found = '';
 
   /** The ground that the route will be searched on comes while the hand still paints. */
   function readAhead([x, z]: readonly [x: number, z: number]): void {
@@ -154,6 +159,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
 
   async function open(tour?: TourDraft): Promise<void> {
     if (!made.onShow.takeOver(tour)) return;
+    found = tour ? '' : handKey(state.doc);
     state.active = true;
     made.history.opened();
     router.warm();
@@ -211,6 +217,9 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     close() {
       if (!state.active) return;
       made.notes.leave(); // what is written there belongs to the tour yet
+      // A new line stays on the map. Whoever has only looked in still wants the profile from before.
+      const isNew = legs(state.doc).length > 0 && handKey(state.doc) !== found;
+      if (isNew) host.strip.forgetOthers(OWNER);
       state.active = false;
       made.hand.closed();
       made.panel.closed();

@@ -80,11 +80,16 @@ test('a track from a file lies whole between the menu and its profile', async ({
     (_, i): LonLat => [11.05 + 0.002 * i, 46.97 + 0.02 * Math.sin(i / 4)],
   );
   const points = line.map(([lon, lat]) => `<trkpt lon="${lon}" lat="${lat}"/>`).join('');
-  await page.evaluate((text) => {
-    const dataTransfer = new DataTransfer();
-    dataTransfer.items.add(new File([text], 'ridge.gpx'));
-    dispatchEvent(new DragEvent('drop', { dataTransfer, cancelable: true }));
-  }, `<gpx><trk><trkseg>${points}</trkseg></trk></gpx>`);
+  const drop = (name: string) =>
+    page.evaluate(
+      ([text, file]) => {
+        const dataTransfer = new DataTransfer();
+        dataTransfer.items.add(new File([text], file));
+        dispatchEvent(new DragEvent('drop', { dataTransfer, cancelable: true }));
+      },
+      [`<gpx><trk><trkseg>${points}</trkseg></trk></gpx>`, `${name}.gpx`] as const,
+    );
+  await drop('ridge');
   await page.locator('.pstrip-on #sheetMenu.open').waitFor();
   const pose = () => page.evaluate(() => JSON.stringify(brelkan.view.camera()));
   let last = '';
@@ -96,5 +101,24 @@ test('a track from a file lies whole between the menu and its profile', async ({
   // Nobody takes the track's profile for that of the tour that is yet to be drawn.
   await page.locator('#mTour').click();
   await page.locator('.te-bare #sheetTour.open').waitFor();
-  expect(await page.locator('#profileStrip').isVisible()).toBe(false);
+  const profile = page.locator('#profileStrip');
+  expect(await profile.isVisible()).toBe(false);
+  await page.keyboard.press('Escape');
+  await profile.waitFor();
+
+  // Nor for that of a tour which has come onto the map since.
+  const openMenu = () => page.locator('#menuBtn').click();
+  const title = () => page.locator('#teTitle').inputValue();
+  await openMenu();
+  await page.locator('#mTour').click();
+  await drop('valley');
+  await expect.poll(title).toBe('valley');
+  await page.keyboard.press('Escape');
+  await profile.waitFor({ state: 'hidden' });
+
+  // What the editor has taken over is a track no longer.
+  await openMenu();
+  await page.locator('#mGpxEdit').click();
+  await expect.poll(title).toBe('ridge');
+  await page.locator('#mGpxClear[hidden]').waitFor({ state: 'attached' });
 });

@@ -6,6 +6,7 @@ import { missingPart } from '../../core/missing-part.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import type { OverlayManager } from '../../map/ports/extras.ts';
+import type { TourNewsDetail } from '../../phone/saves/tour-news.ts';
 import type { LineCursor } from '../../spot/line-cursor.ts';
 import type { TileReader } from '../../spot/line-source.ts';
 import { fmtSnow } from '../../spot/snow-text.ts';
@@ -36,6 +37,7 @@ export function createTrackFile(
   const { $, S, env, map, news, mqPhone, panelRoom, runtime } = ctx;
   let viewer: GpxViewer | null = null;
   let profile: HTMLElement | null = null;
+  let shown: File | null = null;
 
   /** The menu with the track's numbers, its profile and the controls leave this much less of the map. */
   function farther(): number {
@@ -69,7 +71,7 @@ export function createTrackFile(
       cursor: lines.lineCursor,
       source: lines.lineSource,
       info: $('gpxInfo'),
-      clearBtn: $('mGpxClear'),
+      actions: [$('mGpxEdit'), $('mGpxClear')],
       strip: profileStrip,
       fmtSnow,
       since: () => S.since,
@@ -89,9 +91,16 @@ export function createTrackFile(
       return;
     }
     if (!(await viewer.load(file))) return;
+    shown = file;
     // The track's numbers stand in the menu, which the keyboard can do without until then.
     if (!mqPhone.matches && !isOpen($('sheetMenu'))) ctx.openSheet('sheetMenu');
     panelRoom.open(profile!); // the track comes to lie above it
+  }
+
+  function clear(): void {
+    shown = null;
+    viewer?.clear();
+    if (profile) panelRoom.close(profile);
   }
 
   /** Tours take the profile, and find their own place on the map. */
@@ -134,9 +143,16 @@ export function createTrackFile(
     void show(file);
   });
   $('mGpxClear').addEventListener('click', () => {
-    viewer?.clear();
-    if (profile) panelRoom.close(profile);
+    clear();
     env.toast(t('tour cleared'));
+  });
+  $('mGpxEdit').addEventListener('click', () => {
+    if (shown) void ctx.neighbours.tourEd.openFile(shown);
+  });
+  // From then on it is a tour, and the file's line and numbers would pass for those of what is made of it.
+  addEventListener('velmora:tour', (event) => {
+    const { reason, file } = (event as CustomEvent<TourNewsDetail>).detail;
+    if (reason === 'open' && shown && file === shown.name) clear();
   });
 
   news.range.on('gpx', () => viewer?.relocate());

@@ -37,7 +37,8 @@ export interface GpxViewerHost
   cursor(at: LonLat | null): void;
   source(): LineSource & Required<Pick<LineSource, 'sampleAt'>>;
   readonly info: HTMLElement;
-  readonly clearBtn: HTMLElement;
+  /** What can be done with a track. */
+  readonly actions: readonly HTMLElement[];
   strip(): ProfileStrip;
   routeTemp(
     host: HTMLElement,

@@ -49,7 +49,7 @@ function viewerIn() {
       sampleAt: () => ({ h: land.heightM, slope_deg: Number.NaN, aspect_deg: Number.NaN }),
     }),
     info: element(),
-    clearBtn: element(),
+    actions: [],
     strip: () => ({ claim() {}, set: calls.set }),
     poke() {},
     farther: () => 1,

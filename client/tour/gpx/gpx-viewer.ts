@@ -62,6 +62,7 @@ export function createGpx(
   }),
 ): GpxViewer {
   const actionBox = h('div', 'ginfo-pt');
+  const actions = [...host.actions, actionBox];
   let track: GpxTrack | null = null;
   let action: RouteAction | null = null;
   let isActionAsked = false;
@@ -177,8 +178,7 @@ export function createGpx(
     action?.invalidate();
     lay(track);
     isProfiled = false;
-    host.clearBtn.hidden = false;
-    actionBox.hidden = false;
+    for (const each of actions) each.hidden = false;
     flyThere(inside.filter(([lon]) => host.regionFor(lon) === region));
     const isPartly = (probes.length - inside.length) / probes.length > PARTLY;
     const partly = isPartly ? ` (${t('partly outside the map')})` : '';
@@ -189,8 +189,7 @@ export function createGpx(
   function hide(): void {
     host.info.hidden = true;
     host.info.replaceChildren();
-    host.clearBtn.hidden = true;
-    actionBox.hidden = true;
+    for (const each of actions) each.hidden = true;
   }
   hide();
 

@@ -23,6 +23,8 @@ export interface ProfileStrip {
   cursor(owner: unknown, s?: number | null): void;
   /** Picks a section out. */
   highlight(owner: unknown, leg?: number | null): void;
+  /** The owner's line stays on the map, where the profile of one before would pass for its own. */
+  forgetOthers(owner: unknown): void;
   release(owner: unknown): void;
   holds(owner: unknown): boolean;
 }
@@ -88,6 +90,10 @@ export function createProfileStrip(view: StripView, body: HTMLElement): ProfileS
     },
     highlight(owner, leg) {
       if (isTop(owner)) view.setPicked(leg);
+    },
+
+    forgetOthers(owner) {
+      stack = stack.filter((holder) => holder.owner === owner);
     },
 
     release(owner) {

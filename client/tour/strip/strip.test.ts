@@ -353,4 +353,10 @@ test('the line before comes back when the one on top lets go', () => {
     false,
     ['pstrip-on', false],
   ]);
+
+  strip.claim('gpx');
+  strip.claim('tour');
+  strip.forgetOthers('tour');
+  strip.release('tour');
+  expect(body.classList.toggle.mock.calls.at(-2)).toEqual(['pstrip-on', false]);
 });
