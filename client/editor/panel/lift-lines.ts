@@ -42,7 +42,7 @@ export function createLiftLines(
 
   function wordsOf(ref: LegRef | undefined) {
     const status = host.skiStatus();
-    const nowMs = host.runtime.nowMs();
+    const now = [host.runtime.nowMs(), host.time.when().date] as const;
     if (followed !== status) {
       followed = status;
       status.onChange(() => {
@@ -53,10 +53,10 @@ export function createLiftLines(
     }
     const [sid] = areaOf(ref);
     const k = ref && 'k' in ref ? ref.k : undefined;
-    if (!sid) return liftWords(null, null, nowMs);
+    if (!sid) return liftWords(null, null, ...now);
     status.want(sid);
     const own = k ? status.of({ sid, k }) : null;
-    return liftWords(own, status.state(sid), nowMs);
+    return liftWords(own, status.state(sid), ...now);
   }
 
   /** The brush of a stroke that climbs beside the lift. */

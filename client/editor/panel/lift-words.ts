@@ -13,19 +13,21 @@ export function liftWords(
   status: LiveStatus | null,
   area: AreaStatus | null,
   nowMs: number,
+  /** What the resort tells is today's, whichever day the map shows. */
+  shownDay: string | null,
 ): LiftWords {
   const isTold = status && !status.stale && status.open !== null;
   if (isTold) {
     const { open, savedAt, fail, updated } = status;
     const state = t(open ? 'Open' : 'Closed');
     if (savedAt) {
-      const when = momentText(savedAt, nowMs);
+      const when = momentText(savedAt, nowMs, shownDay);
       const text = fail
         ? t('{state} when last seen (saved {when}; now {fail}).', { state, when, fail: t(fail) })
         : t('{state} when last seen (saved {when}).', { state, when });
       return { text, tone: open ? 'unknown' : 'closed' };
     }
-    const when = updatedText(updated, nowMs);
+    const when = updatedText(updated, nowMs, shownDay);
     const text = when ? t('{state} (updated {when}).', { state, when }) : `${state}.`;
     return { text, tone: open ? 'open' : 'closed' };
   }

@@ -112,7 +112,7 @@ test.each<[Partial<LiveStatus> | null, Partial<AreaStatus> | null, string, strin
   // Of a tour that knows no more than the lift's name, the resort may well tell.
   [null, null, 'unknown', 'not known.'],
 ])('a lift with %o in an area with %o is told as %s: %s', (status, area, tone, text) => {
-  const words = liftWords(status && { ...LIVE, ...status }, area && { ...QUIET, ...area }, 2);
+  const words = liftWords(status && { ...LIVE, ...status }, area && { ...QUIET, ...area }, 2, null);
   expect(words).toEqual({ tone, text: expect.stringContaining(text) });
 });
 

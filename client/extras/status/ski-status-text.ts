@@ -8,23 +8,33 @@ import type { SourceCredit } from '../tour-sources.ts';
 import type { LiveStatus } from './live-status.ts';
 import { readStamp } from './status-document.ts';
 
-/** Vienna's time of day, with the date unless it is today's there. */
-function whenText(day: string, minutes: number, nowMs: number): string {
+/** Vienna's time of day, with the date unless it is today's there, which the map shows. */
+function whenText(day: string, minutes: number, nowMs: number, shownDay: string | null): string {
   const time = hhmm(minutes);
-  const isToday = day === innsbruckToday(nowMs);
-  return isToday ? time : `${fmtDate(day, { day: 'numeric', month: 'short' })} ${time}`;
+  const today = innsbruckToday(nowMs);
+  return day === today && (shownDay ?? today) === today
+    ? time
+    : `${fmtDate(day, { day: 'numeric', month: 'short' })} ${time}`;
 }
 
 /** Empty for a text that bears no time. */
-export function updatedText(updated: string, nowMs: number): string {
+export function updatedText(
+  updated: string,
+  nowMs: number,
+  shownDay: string | null = null,
+): string {
   const stamp = readStamp(updated);
-  return stamp ? whenText(stamp.day, stamp.minutes, nowMs) : '';
+  return stamp ? whenText(stamp.day, stamp.minutes, nowMs, shownDay) : '';
 }
 
 /** The same of a moment by the device's clock, as `nowMs` is; milliseconds since 1970. */
-export function momentText(deviceMs: number, nowMs: number): string {
+export function momentText(
+  deviceMs: number,
+  nowMs: number,
+  shownDay: string | null = null,
+): string {
   const ms = siteMs(deviceMs, nowMs);
-  return whenText(viennaDay(ms), viennaMinutes(ms), nowMs);
+  return whenText(viennaDay(ms), viennaMinutes(ms), nowMs, shownDay);
 }
 
 function stateWords({ open, stale }: LiveStatus): string {

@@ -265,6 +265,11 @@ test('a word of yesterday bears its date, also by a clock that still has yesterd
   setSiteClock([slowMs, slowMs], [nowMs, nowMs]);
   expect(updatedText('2027-01-19T09:50:00', slowMs)).toBe('19 Jan 09:50');
   expect(momentText(slowMs, slowMs)).toBe('10:00');
+  // Beside another day, a bare hour would pass for that day's.
+  const told = ['2027-01-20', '2027-01-21'].map((day) =>
+    updatedText('2027-01-20T07:10:00', slowMs, day),
+  );
+  expect(told).toEqual(['07:10', '20 Jan 07:10']);
   setSiteClock([0, 0], [0, 0]);
 });
 
