@@ -2,7 +2,7 @@
 // tour, and `replaceTour` alone makes it anew. Otherwise a field is written by the rooms that its comment names.
 import type { LonLat } from '../geo/lon-lat.ts';
 import { newRoute } from '../route/document/new-route.ts';
-import { brushVariant } from '../route/document/read.ts';
+import { brushVariant, legs } from '../route/document/read.ts';
 import type { Brush, TourDocument } from '../route/document/types.ts';
 import type { TourSource } from '../tour/view/tour-record.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
@@ -89,6 +89,12 @@ export function replaceTour(state: EditorState, tour: NewTour): void {
 
 export const variantOfBrush = ({ doc, brush }: Pick<EditorState, 'doc' | 'brush'>): string =>
   brush === 'A' ? 'main' : (brushVariant(doc, brush)?.id ?? 'main');
+
+/** No way was found with it yet, also where all its paint lies on A: what the map shows is another's. */
+export function isNewBrush({ doc, brush }: Pick<EditorState, 'doc' | 'brush'>): boolean {
+  const own = brushVariant(doc, brush);
+  return !own || !legs(doc, own.id).length;
+}
 
 /** On show, and not open for editing. */
 export const isLookedAt = ({ active, viewing }: EditorState): boolean => viewing && !active;

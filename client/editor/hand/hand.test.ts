@@ -1,4 +1,8 @@
 import { expect, test } from 'vitest';
+import { addLeg, addVariant } from '../../route/document/edit.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import { beside } from '../fake-editor.ts';
+import { isNewBrush } from '../state.ts';
 import { brushOfKey } from './paint-keys.ts';
 import { isTwoFingerTap, type Press, pointerRole } from './touch-rules.ts';
 import { followVolumeKeys } from './volume-brush.ts';
@@ -61,6 +65,17 @@ test.each<[string, Press, ReturnType<typeof pointerRole>]>([
   ['its side button moves', { ...pen, buttons: 2 }, { now: 'nav', hold: null }],
 ])('%s', (_, press, roles) => {
   expect(pointerRole(press)).toEqual(roles);
+});
+
+test('a brush is new until a way was found with it, also if it has painted along A', () => {
+  const doc = newRoute();
+  addLeg(doc, { coords: [beside(-900), beside(0)] });
+  const areNew = () => (['A', 'B'] as const).map((brush) => isNewBrush({ doc, brush }));
+  expect(areNew()).toEqual([false, true]);
+  const variant = addVariant(doc, { brush: 'B' });
+  expect(areNew()).toEqual([false, true]);
+  addLeg(doc, { coords: [beside(0), beside(900)], variant });
+  expect(areNew()).toEqual([false, false]);
 });
 
 test('two fingers that tap together take a step back, but a pinch or a third finger does not', () => {

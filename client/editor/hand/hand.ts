@@ -4,7 +4,7 @@ import { TEXT_FIELDS } from '../../core/text-fields.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { EditorContext, EditorHand } from '../rooms.ts';
-import { variantOfBrush } from '../state.ts';
+import { isNewBrush } from '../state.ts';
 import { createClickTool } from './click-tool.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
 import { brushOfKey } from './paint-keys.ts';
@@ -247,9 +247,8 @@ export function createHand(ctx: EditorContext): EditorHand {
     const isOnEnd = hits.isAtEnd(x, y, reach.dot, waypoint?.to ?? stop?.geometry.coordinates);
     // Another brush may paint from there.
     const isOnFixed = !isOnLine && state.brush === 'A' && hits.wayAt(x, y, reach.line) !== null;
-    const isNewBrush = state.brush !== 'A' && variantOfBrush(state) === 'main';
     const press = { type: input, buttons, button, isOnDot, isOnLine, isOnFixed, isOnEnd };
-    const brush = { isNewBrush, isBrushOn, isPenSeen: state.penSeen };
+    const brush = { isNewBrush: isNewBrush(state), isBrushOn, isPenSeen: state.penSeen };
     const { now, hold } = pointerRole({ ...press, ...brush });
     if (now === 'erase') {
       take(event);

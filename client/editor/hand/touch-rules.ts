@@ -38,7 +38,7 @@ export interface Press {
   readonly isOnFixed: boolean;
   /** Where the tour ends, and is painted on. */
   readonly isOnEnd: boolean;
-  /** Nothing is painted with this brush yet: what lies on the map is another's. */
+  /** What lies on the map is another brush's. */
   readonly isNewBrush: boolean;
   /** One finger paints. */
   readonly isBrushOn: boolean;
