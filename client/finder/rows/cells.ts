@@ -51,15 +51,15 @@ const LEAST_HOURS = 0.01;
 const boldOr = (bold: string, reason: string, more: Omit<Cell, 'bold'> = {}): Cell =>
   bold ? { bold, ...more } : { missing: reason };
 
-function avyCell({ day, date = null, level: lineLevel, isPreview }: CellsDay): Cell {
+function avyCell({ day, date = null, level: lineLevel, isEstimate, isPreview }: CellsDay): Cell {
   const bulletin = t(isPreview ? 'preview' : 'bulletin');
   const badge = avyBadge(day, date);
   // Nobody looked for a bulletin there.
   const isUnlisted = day?.absent || day?.why === NOT_LISTED.why;
   if (!day || !badge || isUnlisted) {
     if (lineLevel) {
-      const tip = t('level {n}', { n: lineLevel });
-      return { cls: 'av mid', tip, level: lineLevel, small: bulletin };
+      const tip = t(isEstimate ? 'estimate {n}' : 'level {n}', { n: lineLevel });
+      return { cls: 'av mid', tip, level: lineLevel, small: isEstimate ? t('estimate') : bulletin };
     }
     const reason = isUnlisted
       ? "Not on today's list"
@@ -130,6 +130,8 @@ export interface CellsDay {
   readonly date?: string | null;
   /** The danger level along the line, where that is known. */
   readonly level?: number | undefined;
+  /** That level is our own. */
+  readonly isEstimate?: boolean | undefined;
   /** The bulletin behind it was written the day before, and may change. */
   readonly isPreview?: boolean;
 }

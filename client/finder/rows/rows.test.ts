@@ -28,11 +28,14 @@ test.each([
     { missing: 'Snow against the regional average is not available yet' },
     { missing: "New snow on the descent is not in today's table" },
   ]);
-  // What the bulletins have its line holds all the same.
-  expect(cellsOf(tour(), { day: record, level: 4 }).avy).toMatchObject({
-    level: 4,
-    small: 'bulletin',
-  });
+  // What is known of the danger along its line holds all the same.
+  const told = [false, true].map(
+    (isEstimate) => cellsOf(tour(), { day: record, level: 4, isEstimate }).avy,
+  );
+  expect(told).toMatchObject([
+    { level: 4, small: 'bulletin' },
+    { level: 4, small: 'estimate' },
+  ]);
 });
 
 test.each([
