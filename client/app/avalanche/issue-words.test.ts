@@ -164,8 +164,9 @@ test('until the ground has its colours, the legend calls nothing official or wit
 
 test.each([
   [['valid'], 'Grey: no bulletin'],
-  // Gentle slopes that nobody rates are as bare.
+  // Gentle slopes that nobody rates are as bare, and those that only we do.
   [['valid', 'silent'], 'No bulletin: grey, or no colour'],
+  [['valid', 'guessed'], 'No bulletin: grey, or no colour'],
   [['valid', ''], 'No bulletin: grey, or no colour'],
 ])('with %j in view, the legend tells how ground without a bulletin looks', (regions, grey) => {
   const inView: DangerInView = { ...IN_VIEW, regions, scales: ['slopes'] };

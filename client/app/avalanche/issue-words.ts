@@ -62,10 +62,11 @@ export function avalancheLegend(
   const standings = standingsIn(layer.days, regions);
   const rating = standings.length ? ratingOf(standings) : state.rating;
   const day = dayText(state.day);
-  const areAllRated = standings.every(({ by }) => by !== 'nobody');
+  // Our estimates hatch what they colour, and leave gentle ground as bare as a bulletin does.
+  const areAllOfficial = standings.every(({ by }) => by === 'service');
   const shown = {
     ...inView,
-    grey: t(areAllRated ? 'Grey: no bulletin' : 'No bulletin: grey, or no colour'),
+    grey: t(areAllOfficial ? 'Grey: no bulletin' : 'No bulletin: grey, or no colour'),
     bare: t('No colour: very low risk, or rock'),
     hasColours: true,
   };
