@@ -107,7 +107,7 @@ export function conditions(
     (levels || avalanche || known) && h('h4', '', t('Avalanche danger')),
     // The ranking's level stands in for what could not be read, and the line may lead into a higher one.
     ...(levels ? dangerRows(levels, known === 'unread') : []),
-    danger && note(danger.about),
+    danger?.about && note(danger.about),
     known === 'unread' && h('p', 'warn', t(UNREAD)),
     avalanche?.text && h('p', avalanche.cls, avalanche.text),
     basis && note(basis),

@@ -20,5 +20,13 @@ test.each<[DialId, Partial<FinderFilterState>, string]>([
   const { value, isSet } = DIALS[id];
   expect(isSet(DEF)).toBe(false);
   expect(isSet({ ...DEF, ...chosen })).toBe(true);
-  expect(value({ ...DEF, ...chosen })).toBe(words);
+  expect(value({ ...DEF, ...chosen }, true)).toBe(words);
+});
+
+test.each<[FinderFilterState['avy'], string]>([
+  ['pass', 'Not checked'],
+  ['warn', 'Not checked'],
+  ['all', 'Show all'],
+])('on a day that nobody has checked, "%s" promises no avalanche check', (avy, words) => {
+  expect(DIALS.avy.value({ ...DEF, avy }, false)).toBe(words);
 });

@@ -9,7 +9,8 @@ import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.t
 export interface Dial {
   /** English. */
   readonly caption: string;
-  value(state: FinderFilterState): string;
+  /** `isChecked`: the shown day's tours were held against its avalanche danger. */
+  value(state: FinderFilterState, isChecked: boolean): string;
   /** Whether it narrows the list. */
   isSet(state: FinderFilterState): boolean;
 }
@@ -77,7 +78,7 @@ export const DIALS = {
   },
   avy: {
     caption: 'Avalanche',
-    value: ({ avy }) => t(AVALANCHE[avy]),
+    value: ({ avy }, isChecked) => t(isChecked || avy === 'all' ? AVALANCHE[avy] : 'Not checked'),
     isSet: ({ avy }) => avy !== DEF.avy,
   },
   snow: {

@@ -291,12 +291,18 @@ function build(parts: FinderParts) {
     });
   }
 
+  /** Until a day is known, nobody is told that it is not. */
+  function isDayChecked(): boolean {
+    const { date, index } = tours.found.day;
+    return date === null || checkOf(index) !== null;
+  }
+
   function paint(): void {
     const { mode, asking } = travel;
     // The choice stays for the next time; what is lit is where the listed tours lie.
     const isNearUnknown = state.scope === 'near' && isUnplaced && !me;
     const shown = isNearUnknown ? { ...state, scope: 'screen' as const } : state;
-    view.paint(shown, search, { mode, asking });
+    view.paint(shown, search, { isChecked: isDayChecked(), mode, asking });
   }
 
   /** Many moves of a slider between two frames ask once. */
@@ -382,7 +388,7 @@ function build(parts: FinderParts) {
   function renderStatus(): void {
     if (!tours.loaded) return;
     const { tours: shown, groups, isWidened, unsafe, unknownSnow, raised, unchecked } = tours.found;
-    const { date, isRanked, index, isCut: isDayCut } = tours.found.day;
+    const { date, isRanked, isCut: isDayCut } = tours.found.day;
     view.showStatus(
       {
         tours: shown.length,
@@ -395,7 +401,7 @@ function build(parts: FinderParts) {
         hasView: parts.view() !== null,
         date,
         isRanked,
-        isChecked: checkOf(index) !== null,
+        isChecked: isDayChecked(),
         isCut: tables.isCut,
         isDayCut,
         unsafe,

@@ -60,6 +60,8 @@ const translated = <Value extends string>(names: Readonly<Record<Value, string>>
   (Object.entries(names) as [Value, string][]).map(([value, name]) => [value, t(name)] as const);
 
 interface PaintedWith {
+  /** The shown day's tours were held against its avalanche danger. */
+  readonly isChecked: boolean;
   readonly mode: string;
   readonly asking: string;
 }
@@ -192,7 +194,11 @@ export function createFinderWindow(parts: WindowParts) {
     fade,
     placeButton: scopes[2].made,
 
-    paint(state: FinderFilterState, { place }: Search, { mode, asking }: PaintedWith): void {
+    paint(
+      state: FinderFilterState,
+      { place }: Search,
+      { isChecked, mode, asking }: PaintedWith,
+    ): void {
       const date = parts.date();
       const day = `${date} ${isToday(date)}`;
       if (day !== headsDay) {
@@ -204,7 +210,7 @@ export function createFinderWindow(parts: WindowParts) {
       for (const { id, tile, caption, value, sign } of tiles) {
         const { caption: name, value: words, isSet } = DIALS[id];
         caption.textContent = onDay(date, name);
-        value.textContent = words(state);
+        value.textContent = words(state, isChecked);
         tile.title = value.textContent;
         tile.classList.toggle('set', isSet(state));
         sign?.replaceChildren(miniRoseSvg(state.rose, { size: 20, marks: state.rose }));
