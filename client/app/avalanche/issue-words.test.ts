@@ -179,6 +179,9 @@ test("a region's level comes with its day and its own end, whatever the others d
   const tomorrow = layerWith({ day: '2026-12-23' }, { wanted: '2026-12-23' });
   Object.assign(tomorrow.days, { hasEnded: () => false });
   expect(standingText(tomorrow, 'preview')).toBe('Tomorrow · Preview Wed 23 Dec');
+  // Our estimates have no end of their own.
+  const end = 'an earlier issue, valid until Wed 23 Dec, 00:00';
+  expect(standingText(layerWith(earlier), 'guessed')).toBe(end);
 });
 
 test.each([9, 15])(

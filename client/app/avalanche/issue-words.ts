@@ -183,6 +183,8 @@ export function standingText(layer: AvyLayer, region: string): string {
       `${capital(t(isPreview ? 'preview' : 'Bulletin'))} ${dayText(state.cached ? null : state.day)}`.trim(),
     foreignNote(days.foreignHost),
     copyText(state),
-    hasEnded ? endedText(until, days.nowMs()) : isEarlier && earlierText(until),
+    hasEnded
+      ? endedText(until, days.nowMs())
+      : isEarlier && earlierText(until ?? state.validity?.to),
   );
 }

@@ -200,6 +200,16 @@ test.each([
     '(the copy saved on this device: no connection)',
   ],
   [
+    'our estimate of the day before, which the device has kept',
+    {
+      daily: { ...DAILY, coverage: {}, estimates: { R: { dl: 3 } } },
+      other: null,
+      state: { ...state, cached: true },
+    },
+    11,
+    'Estimate of Tue 19 Jan, an earlier issue, valid until Wed 20 Jan, 12:00 (the copy saved on this device',
+  ],
+  [
     'a tour that goes on without a bulletin',
     {},
     13,

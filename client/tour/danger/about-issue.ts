@@ -10,7 +10,8 @@ import { t } from '../../core/language/i18n.ts';
 
 /**
  * What stands under the levels that a tour meets, first what nobody may overlook. Where the warning regions that it
- * goes through differ, the worst of them is told. Empty where no service rates any: there is no bulletin to speak of.
+ * goes through differ, the worst of them is told. Where no service rates any, there is no bulletin to speak of: then it
+ * is empty, unless our own estimate is of another day, or an old copy.
  */
 export function aboutIssue(held: IssueInForce, regions: readonly string[]): string {
   const { state, foreignHost } = held;
@@ -18,20 +19,23 @@ export function aboutIssue(held: IssueInForce, regions: readonly string[]): stri
   const ended = standings.find(({ hasEnded }) => hasEnded);
   const end = ended && endedText(ended.until, held.nowMs());
   const unofficial = foreignNote(foreignHost);
-  if (standings.every(({ by }) => by !== 'service')) return unofficial && `${unofficial}.`;
+  const isOurs = standings.every(({ by }) => by !== 'service');
   const notes = [
-    !ended && state.kind === KIND.PREVIOUS && `, ${earlierText(nextEnd(standings))}`,
+    !ended &&
+      state.kind === KIND.PREVIOUS &&
+      `, ${earlierText(nextEnd(standings) ?? state.validity?.to)}`,
     standings.some(({ isPreview }) => isPreview) && t(', only a preview so far'),
     state.cached && ` ${t('(the copy saved on this device: no connection)')}`,
   ].filter(Boolean);
+  const values = { day: state.day && fmtDate(state.day), note: notes.join('') };
+  const bulletin = 'Bulletin of {day}{note}; the level is for the whole region, not this slope.';
   return [
     unofficial && `${unofficial}.`,
     end && `${capital(end)}.`,
-    standings.some(({ by }) => by !== 'service') && t('No bulletin for part of this route.'),
-    t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
-      day: state.day && fmtDate(state.day),
-      note: notes.join(''),
-    }),
+    !isOurs &&
+      standings.some(({ by }) => by !== 'service') &&
+      t('No bulletin for part of this route.'),
+    isOurs ? notes.length > 0 && t('Estimate of {day}{note}.', values) : t(bulletin, values),
   ]
     .filter(Boolean)
     .join(' ');

@@ -54,6 +54,12 @@ export const hazards: Rows = {
     'Bollettino dell’{day}{note}; il grado vale per tutta la regione, non per questo pendio.',
     'Boletín del {day}{note}; el nivel vale para toda la región, no para esta ladera.',
   ],
+  'Estimate of {day}{note}.': [
+    'Schätzung vom {day}{note}.',
+    'Estimation du {day}{note}.',
+    'Stima del {day}{note}.',
+    'Estimación del {day}{note}.',
+  ],
   'No bulletin for part of this route.': [
     'Für einen Teil dieser Route gibt es kein Bulletin.',
     'Pas de bulletin pour une partie de cet itinéraire.',
