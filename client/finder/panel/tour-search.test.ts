@@ -3,6 +3,7 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { parseTable } from '../core/tables.ts';
 import { type TourDayAnswer, type TourDayRecord, UNKNOWN_DANGER } from '../core/tour-day.ts';
 import { DEF, type FinderFilterState } from './filter-state.ts';
+import type { Search } from './question.ts';
 import { createTourSearch } from './tour-search.ts';
 
 const NORTH = [1, 0, 0, 0, 0, 0, 0, 0];
@@ -62,10 +63,14 @@ function setUp(
     { load: async () => tours.map((tour) => ({ ...tour, graph: !isOlder })), isCut: false },
     ({ tid }) => ({ ...UNKNOWN_DANGER, level: tid === 'near' ? level : 0 }),
   );
-  const ask = async (text = '', chosen: Partial<FinderFilterState> = {}) => {
+  const ask = async (
+    text = '',
+    chosen: Partial<FinderFilterState> = {},
+    place: Search['place'] = null,
+  ) => {
     const isNewest = await search.ask({
       state: { ...DEF, scope: 'screen', ...chosen },
-      search: { text, place: null },
+      search: { text, place },
       me: null,
       minutesTo: () => null,
     });
@@ -148,4 +153,10 @@ test('an answer that a newer question has overtaken is dropped', async () => {
   expect(await second).toMatchObject({ isNewest: true, names: ['Festkogel'] });
   waiting[0]!();
   expect(await first).toMatchObject({ isNewest: false, names: ['Festkogel'] });
+});
+
+test('around a place of the map, the nearest to it come first while nobody knows where the reader is', async () => {
+  const place = { name: 'Hintertux', lon: 11.6, lat: 47 };
+  const { names } = await setUp().ask('', { scope: 'place', radius: 100, sort: 'near' }, place);
+  expect(names).toEqual(['Olperer', 'Nederkogel', 'Festkogel']);
 });

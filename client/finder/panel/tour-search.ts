@@ -206,7 +206,8 @@ export function createTourSearch(
       const unsafe =
         state.avy === 'pass' ? filterGraph(flagged, { ...question, avy: 'all' }, dayOf, today) : [];
       const atBest = filterGraph(untold, question, (tour) => atItsBest(dayOf(tour)), today);
-      const from: LonLat | null = me ?? (view && [view.lon, view.lat]);
+      const around = middleOf(scope, loaded);
+      const from: LonLat | null = me ?? around ?? (view && [view.lon, view.lat]);
       const tours = sortGraph(passing, state.sort, {
         day: (_, i) => records[i],
         level: levelOf,
@@ -222,7 +223,7 @@ export function createTourSearch(
         scoped: scoped.tours,
         isWidened: scoped.isWidened,
         tours,
-        around: middleOf(scope, loaded),
+        around,
         isOnScreen: Boolean(seen),
         nextKm: seen ? nextOutside(seen, beyond) : null,
         groups: groupGraph(tours, state.group, (tour) => mayPropose(dayOf(tour), levelOf(tour))),
