@@ -379,7 +379,7 @@ export const tours: Rows = {
   Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Da igual'],
   'Any height': ['Jede Höhe', 'Toutes', 'Ogni quota', 'Da igual'],
   Filtered: ['Gefiltert', 'Filtrées', 'Filtrate', 'Filtradas'],
-  'Not checked': ['Nicht geprüft', 'Non vérifiées', 'Non verificate', 'Sin comprobar'],
+  'Not checked': ['Nicht geprüft', 'Non vérifiées', 'Non verificate', 'Sin revisar'],
   'With warning': ['Mit Warnung', 'Avec alerte', 'Con avviso', 'Con aviso'],
   'Steepness, access…': ['Steilheit…', 'Raideur…', 'Ripidità…', 'Pendiente…'],
   '{n} set': ['{n} aktiv', '{n} actifs', '{n} attivi', '{n} activos'],
