@@ -98,6 +98,9 @@ test('no row tells a tour safer than its line is, once somebody has opened it', 
     [4, 4],
   ]);
   expect(day?.has('unlisted')).toBe(false);
+  // An estimate of the same level is none of a service.
+  data.tellLevel('tirol', '2027-01-20', 'a', { level: 4, isEstimate: true });
+  expect(heard).toHaveLength(4);
 });
 
 test.each([

@@ -122,7 +122,10 @@ export function createPlaceData({ read, readNew, nowMs, bulletin }: PlaceDataPar
     },
 
     tellLevel(folder, date, tourId, highest) {
-      const told = () => days.dayRecord(folder, date, tourId)?.l;
+      const told = () => {
+        const { l, src } = days.dayRecord(folder, date, tourId) ?? {};
+        return `${src} ${l}`;
+      };
       const before = told();
       days.learnLevel(folder, date, tourId, highest);
       if (told() !== before) changed();
