@@ -1,6 +1,7 @@
 import { Scene } from 'three';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { cm, FREEDOM, METRIC, setRef } from '../../core/language/units.ts';
 import { Frame } from '../../geo/frame.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import { createGpx } from './gpx-viewer.ts';
@@ -47,7 +48,9 @@ function viewerIn() {
     region: () => 'alps',
     source: () => ({
       sampleAt: () => ({ h: land.heightM, slope_deg: Number.NaN, aspect_deg: Number.NaN }),
+      valueAt: () => ({ depth: 1.27, change: 0 }),
     }),
+    fmtSnow: (metres: number) => cm(100 * metres),
     info: element(),
     actions: [],
     strip: () => ({ claim() {}, set: calls.set }),
@@ -177,6 +180,17 @@ test('reads a track again on ground that loads or grows finer under it, and leav
   expect(set).toHaveBeenCalledTimes(reads);
   await clock.advance(1000);
   expect(set).toHaveBeenCalledTimes(reads + 1); // the snow may be new
+});
+
+test('tells the snow along a track in a new unit', async () => {
+  const { viewer, clock, told } = viewerIn();
+  await viewer.load(fileAt(11, 'Ridge'));
+  await clock.advance(SOON_MS);
+  expect(told()).toContain('127 cm');
+  onTestFinished(() => setRef(METRIC));
+  setRef(FREEDOM);
+  await clock.advance(SOON_MS);
+  expect(told()).toContain('50 d');
 });
 
 test('tells a track from the ground as it is drawn from afar, and how coarse that is, until its files have come', async () => {

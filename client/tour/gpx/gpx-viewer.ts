@@ -5,6 +5,7 @@ import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDist } from '../../core/language/measures.ts';
+import { onChange as onUnits } from '../../core/language/units.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
@@ -78,9 +79,11 @@ export function createGpx(
     { ...host, source },
     { isAwaited: () => ground.isAwaited, read: tell, unmoved: () => readLater() },
   );
-  const readLater = afterQuiet(host.clock, SNOW_MS, () => {
+  function readSnow(): void {
     if (track) line.readAgain(true);
-  });
+  }
+  const readLater = afterQuiet(host.clock, SNOW_MS, readSnow);
+  onUnits(readSnow);
 
   function lay(shown: GpxTrack): void {
     ground.follow(shown);

@@ -2,6 +2,7 @@
 import type { PerspectiveCamera, Scene } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { t } from '../../core/language/i18n.ts';
+import { onChange as onUnits } from '../../core/language/units.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { Draped } from '../../ground/draped/draped.ts';
@@ -125,6 +126,8 @@ export function createMeasure(
       res,
     });
   }
+
+  onUnits(render);
 
   function measure(): void {
     const { ts, frame } = host.ground();

@@ -1,6 +1,7 @@
 // The strip's panel: one line with its profile, a cursor through all of it, and a walk along it.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { onChange as onUnits } from '../../core/language/units.ts';
 import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { createSlices, type IsLate } from '../../core/slices.ts';
@@ -257,6 +258,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     if (i >= 0) options.onGo?.(placeOf(i));
   });
   new ResizeObserver(redraw).observe(canvas);
+  onUnits(repaint);
   onPicturesLost(() => {
     picture = null;
     spare = null;
