@@ -96,6 +96,11 @@ export function createMeasuring(
     return true;
   }
 
+  // Beside a tour, the button of their common panel ends the measurement alone.
+  $('measureHead').addEventListener('click', (event) => {
+    const isClose = (event.target as Element).closest('.x');
+    if (isClose && neighbours.tourView.isOnShow && end()) event.stopPropagation();
+  });
   news.range.on('measure', end); // its places are metres in the range's frame
   news.ground.on('measure', ({ hasMoved }) => tool?.redrape(hasMoved));
   lines.onLineLanded(() => tool?.redrape(false));

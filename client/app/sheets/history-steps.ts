@@ -131,5 +131,6 @@ export function createHistorySteps(ctx: ShellContext): void {
     syncUrl();
     ctx.runtime.after(0, leaveEmptyEntry); // others hear of the step too, and may open something
   });
-  ctx.neighbours.phone.setBackHandler(() => closeTop() || tourBackUndo());
+  const endMeasuring = () => ctx.neighbours.tourView.isOnShow && ctx.neighbours.measure.end();
+  ctx.neighbours.phone.setBackHandler(() => closeTop() || endMeasuring() || tourBackUndo());
 }

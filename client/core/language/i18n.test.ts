@@ -157,9 +157,9 @@ test('the way up to a top without a name reads as one sentence in each language'
   });
   expect(read).toEqual([
     '430 m to the top of this climb',
-    '430 m bis oben',
-    '430 m jusqu’à la fin de la montée',
-    '430 m fino a fine salita',
+    '430 m bis zum Ende dieses Anstiegs',
+    '430 m jusqu’à la fin de cette montée',
+    '430 m fino a fine di questa salita',
     '430 m hasta lo alto de esta subida',
   ]);
 });

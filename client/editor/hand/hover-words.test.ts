@@ -120,6 +120,11 @@ const by = (mode: Mode, ...to: Parameters<typeof beside>) => ({ mode, to: beside
 test.each([
   ['442 m to the top of this climb', 'over a pass on skins', [by('skin', 700), by('ski', 2000)]],
   ['442 m to the top of this climb', 'and down to deeper ground', [by('skin', 1500)]],
+  [
+    '135 m to the top of this climb · 442 m to the highest point',
+    'with a dip on the way up',
+    [by('skin', -700), by('ski', -900), by('skin', 0)],
+  ],
   ['450 m down to go', 'level on foot at first', [by('walk', 0, 1000), by('ski', 0, 2000)]],
   ['450 m down to go', 'with a rise at the end', [by('ski', -2000), by('ski', -1500)]],
   ['450 m down to the next climb', 'and up again', [by('ski', -2000), by('skin', -1500)]],

@@ -137,10 +137,17 @@ function ahead({ state }: EditorContext, { way, sampled, k, i }: OnTour): string
   }
   if (direction > 0 && top - from > LEVEL_M) {
     const name = top - end < BESIDE_TOP_M && goal?.properties.name && placeOfNode(goal)?.name;
-    return t('{metres} to {goal}', {
-      metres: fmtH(top - from),
-      goal: name || t('the top of this climb'),
-    });
+    const upTo = (height: number, goal: string) =>
+      t('{metres} to {goal}', { metres: fmtH(height - from), goal });
+    // A dip ends a climb, and much of the way up may lie behind it.
+    let highest = top;
+    for (const { h: heights } of sampled.slice(at)) {
+      for (const height of heights) if (height > highest) highest = height;
+    }
+    return joined(
+      upTo(top, name || t('the top of this climb')),
+      highest - top > LEVEL_M && upTo(highest, t('the highest point')),
+    );
   }
   if (from - bottom <= LEVEL_M) return '';
   const words = at < way.length ? '{metres} down to the next climb' : '{metres} down to go';

@@ -198,7 +198,18 @@ export const editor: Rows = {
     'Non passare di qui',
     'No pasar por aquí',
   ],
-  'the top of this climb': ['oben', 'la fin de la montée', 'fine salita', 'lo alto de esta subida'],
+  'the top of this climb': [
+    'zum Ende dieses Anstiegs',
+    'la fin de cette montée',
+    'fine di questa salita',
+    'lo alto de esta subida',
+  ],
+  'the highest point': [
+    'zum höchsten Punkt',
+    'l’endroit le plus haut',
+    'quota massima',
+    'el punto más alto',
+  ],
   '{done} in · {left} to go': [
     '{done} geschafft · noch {left}',
     '{done} parcourus · encore {left}',
@@ -224,6 +235,11 @@ export const editor: Rows = {
     '{metres} de bajada hasta la próxima subida',
   ],
   'terrain {slope}': ['Hang {slope}', 'pente {slope}', 'pendio {slope}', 'ladera {slope}'],
-  'fresh +{change}': ['neu +{change}', 'fraîche +{change}', 'fresca +{change}', 'nueva +{change}'],
+  'fresh +{change}': [
+    'Zuwachs +{change}',
+    'gain +{change}',
+    'aumento +{change}',
+    'aumento +{change}',
+  ],
   road: ['Straße', 'route', 'strada', 'pista'],
 };
