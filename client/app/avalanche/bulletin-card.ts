@@ -23,7 +23,7 @@ import type { StatementExplanation } from '../../bulletins/statement.ts';
 import { halfOf } from '../../bulletins/statements/statement-fields.ts';
 import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
 import { joined } from '../../core/joined.ts';
-import { language, number, t } from '../../core/language/i18n.ts';
+import { labelled, language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import { dayText, noBulletin, noRegions, standingText } from './issue-words.ts';
 
@@ -135,8 +135,11 @@ function bulletinPart(
   const { day } = layer.days;
   const headline = overview && serviceText(overview.hl);
   const said = isWhole ? regionRows(reading) : says ? rowsOf(says, levels.length > 1) : [];
-  const overall = (reading.isPreview && previewWords(language)) || headline;
-  const fallback = overall ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY);
+  const preview = reading.isPreview && previewWords(language);
+  const overall = preview || headline;
+  // "High danger" would contradict a lower level of this spot.
+  const ofRegion = headline && !isWhole ? labelled(t('Whole region'), headline) : headline;
+  const fallback = (preview || ofRegion) ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY);
   const bothSides = reading.isUnsure ? [...(said.length ? [] : [fallback]), heights] : [];
   const remark = (text: string): AvalancheCardRow => ({ text, aside: heights, kind: 'info' });
   const rows = [...said, ...bothSides.map(remark)];

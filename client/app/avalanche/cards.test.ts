@@ -256,7 +256,7 @@ test.each<[string, object, RegExp]>([
   ['a preview', { outlook: true }, /^A preview issued before/],
   ['levels without a text', {}, /^Only danger levels have been read/],
   ['warnings of other places', { problems: [{ type: 'wind_slab', asp: ['N'] }] }, /^No statement/],
-  ['a headline', { hl: { en: 'Little snow' } }, /^Little snow$/],
+  ['a headline', { hl: { en: 'Little snow' } }, /^Whole region: Little snow$/],
 ])('%s is told as what it is', async (_, more, fallback) => {
   const { card } = await openDanger({
     [TODAY]: dayOf({ danger: { all_day: [{ lvl: 4 }] }, ...more }),
@@ -379,7 +379,7 @@ test("beside a border, a region's own headline stays, and a warning from beyond 
   const { card } = await openDanger(files);
   const { bulletin, isQuiet } = card({ zM: 2300, fromBorderM: 40, around: { deg: 36, mask: N } });
   expect(bulletin.rows.map(({ label, text }) => label ?? text)).toEqual([
-    'Little snow.',
+    'Whole region: Little snow.',
     'Gliding snow · Tux',
   ]);
   expect(isQuiet).toBe(false);

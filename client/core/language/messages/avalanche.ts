@@ -2,6 +2,7 @@
 import type { Rows } from './row.ts';
 
 export const avalanche: Rows = {
+  'Whole region': ['Ganze Region', 'Toute la région', 'Tutta la regione', 'Toda la región'],
   'in the morning': ['am Vormittag', 'le matin', 'al mattino', 'por la mañana'],
   'in the afternoon': ['am Nachmittag', 'l’après-midi', 'nel pomeriggio', 'por la tarde'],
   // "Mañana" alone would be tomorrow.
