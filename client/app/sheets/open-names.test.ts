@@ -3,7 +3,7 @@ import type { OpenName } from '../../core/address/open-name.ts';
 import { openName, pushPath, urlState } from '../../core/address/urlstate.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createOpenNames } from './open-names.ts';
-import { createOpenOverlays, overlayEntries } from './overlay-entry.ts';
+import { addOverlayEntry, createOpenOverlays, overlayEntries } from './overlay-entry.ts';
 
 vi.mock('../../core/address/urlstate.ts', async () => {
   const { createAddressState } = await import('../../core/address/address-state.ts');
@@ -56,6 +56,27 @@ test('of a tour and a page beside it, the address names the one that stays open'
   // Beside something without a name, such as the list of days.
   overlays.opened('sheetDates');
   await close('sheetTgPlace');
+  expect(openName()).toBeNull();
+});
+
+test('a card without a name that opens in place of a page is not shared by the name of that', async () => {
+  const overlays = createOpenOverlays(history);
+  const tourView = { name: null };
+  const placeNav = { flushDeferred() {}, passed() {} };
+  const neighbours = { tourView, placeNav } as unknown as ShellContext['neighbours'];
+  const openers = { page: vi.fn(), tour: vi.fn(), shared: vi.fn() };
+  const parts = { overlays, neighbours, nameCamera() {} };
+  const names = createOpenNames(parts, Promise.resolve(), openers);
+  names.open(HUT, () => overlays.opened('sheetTgPlace'));
+  names.closed();
+  overlays.closed('sheetTgPlace');
+  await Promise.resolve();
+  overlays.opened('readout');
+  // The step back lands.
+  pushPath('/');
+  overlays.backPending = false;
+  addOverlayEntry(overlays, history);
+  names.entryChanged();
   expect(openName()).toBeNull();
 });
 

@@ -45,9 +45,14 @@ export function createOpenNames(
   const { overlays, neighbours } = ctx;
   /** Named by the address that opened the page, and not open yet. */
   let linked = openName();
+  /** Named what closed last, with nothing else open. */
+  let gone: OpenName | null = null;
 
   function entryChanged(): void {
     if (overlays.backPending) return;
+    // Something without a name has opened before the step back was done.
+    if (overlays.entry && gone && overlays.name === gone) overlays.name = null;
+    gone = null;
     if (!overlays.entry) {
       if (!linked) nameOpen(null);
       if (overlays.name) {
@@ -77,6 +82,7 @@ export function createOpenNames(
   return {
     open(name, openPanel) {
       linked = null;
+      gone = null;
       if (name?.kind === 'shared') keepBase();
       // A step back from the panel leads to the map alone.
       if (!overlays.entry && !overlays.backPending) nameOpen(null);
@@ -94,7 +100,11 @@ export function createOpenNames(
       const left = overlays.name;
       queueMicrotask(() => {
         const isLast = overlays.open.size === 0 && overlays.entry;
-        if (overlays.name !== left || isLast) return; // a step back follows the last one
+        if (overlays.name !== left) return;
+        if (isLast) {
+          gone = left; // a step back follows
+          return;
+        }
         if (left?.kind === 'page' && overlays.open.has('sheetTgPlace')) return; // a tour below it has closed
         overlays.name = neighbours.tourView.name; // a tour on show stays beside all else
         if (!overlays.entry) return;
