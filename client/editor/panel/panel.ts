@@ -81,6 +81,9 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   function clear(): void {
     if (isEmpty()) return;
+    if (hasRoute() && !rooms.onShow.isUntouched()) {
+      host.toast(t('Your tour is kept under “{open}”', { open: t('Open…') }));
+    }
     rooms.history.replace({ doc: newRoute() });
     rooms.route.drawPaint();
     ctx.changed();

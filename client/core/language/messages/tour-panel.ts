@@ -182,6 +182,12 @@ export const tourPanel: Rows = {
       'Barra de aludes y líneas: experimental, nunca sustituyen al boletín ni a tu propio criterio. © colaboradores de OpenStreetMap',
     ],
 
+  'Your tour is kept under “{open}”': [
+    'Deine Tour bleibt unter „{open}“',
+    'Ta rando reste sous « {open} »',
+    'Il tuo itinerario resta sotto «{open}»',
+    'Tu ruta queda en «{open}»',
+  ],
   'Open…': ['Öffnen …', 'Ouvrir…', 'Apri…', 'Abrir…'],
   'open a .tour, or upload a GPX to convert it': [
     'eine .tour öffnen oder eine GPX umwandeln',
