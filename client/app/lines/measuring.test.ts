@@ -8,12 +8,13 @@ vi.mock('../../core/load-module.ts', () => ({ loadModule: () => new Promise(() =
 vi.stubGlobal('matchMedia', () => ({ matches: false }));
 vi.stubGlobal('addEventListener', () => {});
 
-test('a measurement that ends before its code has come leaves no empty panel', () => {
+test('a measurement that ends before its code has come leaves no empty panel, and a tour beside it stays', () => {
   const ended = vi.fn();
+  const addEventListener = vi.fn();
   const news = { on: vi.fn() };
   const tourView = { isOnShow: false, renderTourView: () => ended('tour') };
   const ctx = {
-    $: () => ({ classList: { contains: () => true } }),
+    $: () => ({ classList: { contains: () => true }, addEventListener }),
     S: { ts: {} },
     env: { reportingMap: () => false },
     neighbours: { spot: { closeReadout() {} }, tourView },
@@ -33,4 +34,11 @@ test('a measurement that ends before its code has come leaves no empty panel', (
   measure.start(hit);
   measure.end();
   expect(ended.mock.calls).toEqual([['sheetMeasure'], ['sheetMeasure'], ['tour']]);
+
+  const press = { target: { closest: () => ({}) }, stopPropagation: vi.fn() };
+  measure.start(hit);
+  addEventListener.mock.lastCall![1](press); // the panel's close button
+  expect(ended).toHaveBeenLastCalledWith('tour');
+  addEventListener.mock.lastCall![1](press); // now the tour's own
+  expect(press.stopPropagation).toHaveBeenCalledOnce();
 });
