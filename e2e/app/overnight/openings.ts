@@ -125,7 +125,12 @@ export const OPENINGS: Readonly<Record<OverlayId | RowId, Open | string>> = {
   sheetTrust: byKeys('Shift+R', '#sheetTrust.open'),
   sheetStations: stations,
   sheetStation: byClick(stations, '.st-row', '#sheetStation.open'),
-  sheetSkiArea: onMap(PISTE, 5000, '#sheetSkiArea.open'),
+  sheetSkiArea: async (page) => {
+    await page.keyboard.press('Shift+F');
+    await page.locator('#searchInput').fill('Stubaier Gletscher');
+    await page.locator('#search [role="option"]', { hasText: 'Ski area' }).first().click();
+    return page.locator('#sheetSkiArea.open');
+  },
   sheetPlace: 'is opened by pistes, huts and transit',
   sheetReport: 'tells of the moment in which it is written',
   sheetLayers: 'holds switches',
