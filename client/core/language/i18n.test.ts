@@ -153,14 +153,14 @@ test('compass points read as in the bulletins of each language', () => {
 test('the way up to a top without a name reads as one sentence in each language', () => {
   const read = LANGUAGES.map(({ code }) => {
     speak(textsIn(code));
-    return t('{metres} to {goal}', { metres: '430 m', goal: t('the top of this climb') });
+    return t('{metres} up to {goal}', { metres: '430 m', goal: t('the top of this climb') });
   });
   expect(read).toEqual([
-    '430 m to the top of this climb',
-    '430 m bis zum Ende dieses Anstiegs',
-    '430 m jusqu’à la fin de cette montée',
-    '430 m fino a fine di questa salita',
-    '430 m hasta lo alto de esta subida',
+    '430 m up to the top of this climb',
+    '430 m hinauf bis zum Ende dieses Anstiegs',
+    '430 m de montée jusqu’à la fin de cette montée',
+    '430 m di salita fino a fine di questa salita',
+    '430 m de subida hasta lo alto de esta subida',
   ]);
 });
 

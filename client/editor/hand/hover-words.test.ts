@@ -105,7 +105,7 @@ test('a published tour tells as much climb and descent as a copy in the editor',
       (k) => hoverWords(editor, [{ way, sampled, k, i: 0, s: 0, total: 0 }])[4],
     );
   };
-  const whole = ['880 m to Kogel 3,000 m', '880 m down to go'];
+  const whole = ['880 m up to Kogel 3,000 m', '880 m down to go'];
   expect(told()).toEqual(whole);
   classifyGraphParts(doc, editor.terrain.heightAt);
   expect(path(doc).length).toBeGreaterThan(10);
@@ -118,10 +118,10 @@ const by = (mode: Mode, ...to: Parameters<typeof beside>) => ({ mode, to: beside
 
 /** From 450 m below the summit, whose tip falls between two of the ground's heights. */
 test.each([
-  ['442 m to the top of this climb', 'over a pass on skins', [by('skin', 700), by('ski', 2000)]],
-  ['442 m to the top of this climb', 'and down to deeper ground', [by('skin', 1500)]],
+  ['442 m up to the top of this climb', 'over a pass on skins', [by('skin', 700), by('ski', 2000)]],
+  ['442 m up to the top of this climb', 'and down to deeper ground', [by('skin', 1500)]],
   [
-    '135 m to the top of this climb · 442 m to the highest point',
+    '135 m up to the top of this climb · 442 m up to the highest point',
     'with a dip on the way up',
     [by('skin', -700), by('ski', -900), by('skin', 0)],
   ],

@@ -138,7 +138,7 @@ function ahead({ state }: EditorContext, { way, sampled, k, i }: OnTour): string
   if (direction > 0 && top - from > LEVEL_M) {
     const name = top - end < BESIDE_TOP_M && goal?.properties.name && placeOfNode(goal)?.name;
     const upTo = (height: number, goal: string) =>
-      t('{metres} to {goal}', { metres: fmtH(height - from), goal });
+      t('{metres} up to {goal}', { metres: fmtH(height - from), goal });
     // A dip ends a climb, and much of the way up may lie behind it.
     let highest = top;
     for (const { h: heights } of sampled.slice(at)) {

@@ -5,6 +5,7 @@ import { t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -246,6 +247,11 @@ function build(parts: FinderParts) {
 
   function pickPlace(place: NonNullable<Search['place']>): void {
     search.place = place;
+    // The map's search hands on what was typed there, and no tour bears a town's name.
+    if (normalizeSearchText(place.name).includes(normalizeSearchText(search.text))) {
+      search.text = '';
+      field.value = '';
+    }
     state.scope = 'place';
     travel.note = '';
     popover.close(true);

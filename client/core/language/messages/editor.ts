@@ -216,11 +216,11 @@ export const editor: Rows = {
     '{done} fatti · ancora {left}',
     '{done} hechos · faltan {left}',
   ],
-  '{metres} to {goal}': [
-    '{metres} bis {goal}',
-    '{metres} jusqu’à {goal}',
-    '{metres} fino a {goal}',
-    '{metres} hasta {goal}',
+  '{metres} up to {goal}': [
+    '{metres} hinauf bis {goal}',
+    '{metres} de montée jusqu’à {goal}',
+    '{metres} di salita fino a {goal}',
+    '{metres} de subida hasta {goal}',
   ],
   '{metres} down to go': [
     'noch {metres} hinunter',

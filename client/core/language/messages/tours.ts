@@ -199,8 +199,8 @@ export const tours: Rows = {
   'because of the slope risk': [
     'wegen des Hangrisikos',
     'à cause du risque de la pente',
-    'per il rischio del pendio',
-    'por el riesgo de la ladera',
+    'più difficile a causa del rischio del pendio',
+    'más difícil a causa del riesgo de la ladera',
   ],
   'slope risk': ['Hangrisiko', 'risque de la pente', 'rischio del pendio', 'riesgo de la ladera'],
   'at least {risk}': ['mindestens {risk}', 'au moins {risk}', 'almeno {risk}', 'al menos {risk}'],
