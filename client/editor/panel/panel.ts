@@ -90,6 +90,11 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     sheet.setState('line'); // there is no profile to show
   }
 
+  function howToPaint(): string {
+    if (state.penSeen) return t('Draw with the pen');
+    return t(state.touchSeen ? 'Long-press the map and paint' : 'Hold Space and paint on the map');
+  }
+
   function hintOf(): string {
     if (state.tool === 'split') return t('Click on route A at that point (Esc to give up).');
     if (state.tool === 'note') {
@@ -100,7 +105,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     }
     if (!hasRoute() && !state.start) return ''; // the list says how to begin
     if (hasRoute() && !liveLegs(state.doc, ownCount(state.doc)).length) {
-      return t('This route can’t be bent. Paint another way with B; A goes on from its end.');
+      const fixed = t(
+        'This route can’t be bent. Paint another way with B; A goes on from its end.',
+      );
+      return `${fixed} ${howToPaint()}.`;
     }
     if (state.penSeen) {
       return t(
@@ -134,10 +142,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       const rest = [fmtH(way.humanUp, true), fmtDist(way.length)];
       line.replaceChildren(h('b', '', fmtDuration(way.seconds)), ` · ${rest.join(' · ')}`);
     } else {
-      let how = 'Hold Space and paint on the map';
-      if (state.penSeen) how = 'Draw with the pen';
-      else if (state.touchSeen) how = 'Long-press the map and paint';
-      line.replaceChildren(t(how));
+      line.replaceChildren(howToPaint());
     }
   }
 
