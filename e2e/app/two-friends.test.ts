@@ -126,6 +126,19 @@ const lookOf = (page: Page) =>
     };
   });
 
+/** A busy machine takes longer over a flight. */
+async function lookAtRest(page: Page): Promise<Awaited<ReturnType<typeof lookOf>>> {
+  let look = await lookOf(page);
+  const isAtRest = async () => {
+    const last = JSON.stringify(look);
+    look = await lookOf(page);
+    return JSON.stringify(look) === last;
+  };
+  await page.waitForTimeout(FLIGHT_MS);
+  await expect.poll(isAtRest, { interval: FLIGHT_MS }).toBe(true);
+  return look;
+}
+
 test('a link to a slope beside a summit stays there, also where somebody has looked the summit up', async ({
   site,
 }) => {
@@ -135,16 +148,14 @@ test('a link to a slope beside a summit stays there, also where somebody has loo
   await page.locator('#searchInput').fill('habicht');
   await page.keyboard.press('Enter');
   await expect.poll(() => new URL(page.url()).pathname).toBe('/habicht');
-  await page.waitForTimeout(FLIGHT_MS);
+  const found = await lookAtRest(page);
   const summit = await share(page);
-  const found = await lookOf(page);
   await page.mouse.move(350, 250);
   await page.mouse.down();
   await page.mouse.move(50, 250, { steps: 6 });
   await page.mouse.up();
-  await page.waitForTimeout(FLIGHT_MS); // it glides on
+  const told = await lookAtRest(page); // it glides on
   const slope = await share(page);
-  const told = await lookOf(page);
   const openAll = [
     [summit, PHONE, found],
     [slope, PHONE, { ...told, place: undefined }],
@@ -156,8 +167,7 @@ test('a link to a slope beside a summit stays there, also where somebody has loo
       await answering(friend);
       const hasNames = () => friend.evaluate(() => brelkan.search.items.length > 0);
       await expect.poll(hasNames, { timeout: 100_000 }).toBe(true);
-      await friend.waitForTimeout(FLIGHT_MS);
-      expect(await lookOf(friend)).toEqual(seen);
+      expect(await lookAtRest(friend)).toEqual(seen);
     }),
   );
 });

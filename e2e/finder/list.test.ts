@@ -69,5 +69,5 @@ test('rows and the page beside them stay as they are, until they have something 
   expect(await stand()).toEqual([true, true]);
   await declareUnit(2.54);
   await narrow(2);
-  expect(await told()).toEqual(['+23 d', expect.stringContaining('13 d mean depth')]);
+  await expect.poll(told).toEqual(['+23 d', expect.stringContaining('13 d mean depth')]);
 });
