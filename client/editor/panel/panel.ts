@@ -79,11 +79,15 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     return !said.has(key) && said.add(key) !== undefined;
   };
 
+  /** Without room for it, another message has said so. */
+  async function tellKept(): Promise<void> {
+    const isKept = await host.drafts.write(state);
+    if (isKept) host.toast(t('Your tour is kept under “{open}”', { open: t('Open…') }));
+  }
+
   function clear(): void {
     if (isEmpty()) return;
-    if (hasRoute() && !rooms.onShow.isUntouched()) {
-      host.toast(t('Your tour is kept under “{open}”', { open: t('Open…') }));
-    }
+    if (hasRoute() && !rooms.onShow.isUntouched()) void tellKept();
     rooms.history.replace({ doc: newRoute() });
     rooms.route.drawPaint();
     ctx.changed();
