@@ -6,7 +6,7 @@ import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../neighbours/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { legs, pointsAlong } from '../route/document/read.ts';
-import type { TourDocument } from '../route/document/types.ts';
+import type { Brush, TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
 import { createRouteClient } from '../route/worker/route-client.ts';
@@ -61,6 +61,8 @@ export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt' | 'shared
   /** Also those that have no button: a developer's. */
   setTool(tool: EditorTool): void;
   readonly showNote: TourNotes['show'];
+  /** By its letter. */
+  chooseVariant(letter: string): void;
 }
 
 export function createTourEditor(host: TourEditorHost): OpenTourEditor {
@@ -257,6 +259,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     },
 
     showNote: made.notes.show,
+    chooseVariant: (letter) => made.panel.selectBrush(letter as Brush),
     setTool: made.panel.setTool,
     consume: made.hand.consume,
     viewTap({ clientX, clientY }) {
@@ -264,6 +267,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       made.notes.select(null);
       return false;
     },
+    chooseVariantAt: made.hand.chooseVariantAt,
     hoverInfo: made.hand.hoverInfo,
     hoverClear: made.hand.hoverClear,
     refreshSnow: made.legs.readAgain,

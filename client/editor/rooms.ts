@@ -140,6 +140,8 @@ export interface EditorHand {
   drop(): void;
   /** A click on the map while the editor is open. */
   consume(event: Pick<MouseEvent, 'clientX' | 'clientY' | 'altKey'>, isMouse: boolean): boolean;
+  /** Of a tour that is looked at: true where another variant runs, which is selected. */
+  chooseVariantAt(event: Pick<MouseEvent, 'clientX' | 'clientY'>, isMouse: boolean): boolean;
   /** Empty where the tour isn't. */
   hoverInfo(x: number, y: number): readonly (Node | string)[] | null;
   hoverClear(): void;

@@ -27,6 +27,8 @@ export interface TourEditor {
   /** True when the click was the editor's; the second is for a tour on show. */
   consume(event: MapTap, mouse: boolean): boolean;
   viewTap(event: MapTap): boolean;
+  /** Of a tour on show: true where another variant of it runs, which is told from now on. */
+  chooseVariantAt(event: MapTap, mouse: boolean): boolean;
   /** CSS pixels of the window. */
   hoverInfo(x: number, y: number): HoverWords | null;
   hoverClear(): void;
@@ -51,6 +53,7 @@ export const NO_TOUR_EDITOR: TourEditor = {
   undo: () => false,
   consume: () => false,
   viewTap: () => false,
+  chooseVariantAt: () => false,
   hoverInfo: () => null,
   hoverClear: () => {},
   refreshSnow: () => {},

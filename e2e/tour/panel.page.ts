@@ -34,6 +34,7 @@ export async function show(ground: string, services: Services, sent: SentView): 
       edit() {},
       download() {},
       note() {},
+      variant() {},
       way(key) {
         selected = key;
         render();

@@ -263,6 +263,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     undo: () => now().undo(),
     consume: (event, mouse) => now().consume(event, mouse),
     viewTap: (event) => now().viewTap(event),
+    chooseVariantAt: (event, mouse) => now().chooseVariantAt(event, mouse),
     hoverInfo: (x, y) => now().hoverInfo(x, y),
     hoverClear: () => now().hoverClear(),
     refreshSnow: () => now().refreshSnow(),

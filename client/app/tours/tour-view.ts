@@ -79,6 +79,7 @@ export function createTourView(
       if (door.editor?.showNote(id)) renderTourView();
     },
     way: (key) => tourOf(tv)?.way?.(key),
+    variant: (letter) => door.editor?.chooseVariant(letter),
   });
 
   function become(next: TourViewState): void {

@@ -4,7 +4,7 @@ import { TEXT_FIELDS } from '../../core/text-fields.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { EditorContext, EditorHand } from '../rooms.ts';
-import { isNewBrush } from '../state.ts';
+import { isLookedAt, isNewBrush } from '../state.ts';
 import { createClickTool } from './click-tool.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
 import { brushOfKey } from './paint-keys.ts';
@@ -521,6 +521,13 @@ export function createHand(ctx: EditorContext): EditorHand {
       if (other && !(isMouse && hits.bendAt(x, y, reach.line))) rooms.panel.selectBrush(other);
       else if (!isMouse) dots.choose(dot);
       return true;
+    },
+
+    chooseVariantAt({ clientX, clientY }, isMouse) {
+      const reach = REACH[isMouse ? 'mouse' : 'touch'];
+      const other = isLookedAt(state) && hits.otherVariantAt(clientX, clientY, reach.line);
+      if (other) rooms.panel.selectBrush(other);
+      return Boolean(other);
     },
 
     hoverInfo(x, y) {

@@ -84,10 +84,16 @@ export function createTapRouter(
 
   /** The ray is aimed there already. */
   function tapGround(at: PagePoint, touch: boolean): void {
-    const { avalanche, mapOv, skiAreas } = neighbours;
+    const { avalanche, mapOv, skiAreas, tourEd } = neighbours;
     const { clientX: x, clientY: y } = at;
     const busy = spot.isCardOpen || (mqPhone.matches && spot.spotOpen());
-    const tellsTour = () => neighbours.tourEd.viewing && tellTour(at);
+    const tellsTour = () => {
+      if (!tourEd.viewing) return false;
+      if (tellTour(at)) return true;
+      const isVariant = tourEd.chooseVariantAt(at, !touch);
+      if (isVariant) tellTour(at);
+      return isVariant;
+    };
     if (avalanche.avyOv.visible) {
       const region = avalanche.avyOvAt(x, y);
       if (region || touch) avalanche.avyRegionCard(region);

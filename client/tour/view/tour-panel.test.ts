@@ -84,7 +84,7 @@ const view: TourViewRecord = {
 
 function panelOf() {
   const body = new FakeElement();
-  const acts = { edit: vi.fn(), download: vi.fn(), note: vi.fn(), way: vi.fn() };
+  const acts = { edit: vi.fn(), download: vi.fn(), note: vi.fn(), way: vi.fn(), variant: vi.fn() };
   const [bodyElement, head] = [body, new FakeElement()] as unknown as HTMLElement[];
   return { body, acts, panel: createTourPanel(bodyElement!, head!, acts) };
 }
@@ -106,17 +106,27 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
   expect([acts.way.mock.calls, acts.note.mock.calls]).toEqual([[['own:0']], [['a']]]);
 });
 
-test('whoever reads of a tour is told when its author would take another way', () => {
-  const { body, panel } = panelOf();
+test('the variants of a tour can be chosen, and say when their author would take them', () => {
+  const { body, panel, acts } = panelOf();
   const of = { colour: '#fff', on: false };
-  const variants = [
-    { ...of, id: 'A', letter: 'A', text: 'main route', condition: '' },
-    { ...of, id: 'B', letter: 'B', text: 'alternative descent', condition: 'if <b>windy</b>' },
-  ];
-  panel.renderTour({ ...view, variants });
+  const main = { ...of, id: 'A', letter: 'A', text: 'main route', condition: '', on: true };
+  const other = {
+    ...of,
+    id: 'B',
+    letter: 'B',
+    text: 'alternative descent',
+    condition: 'if <b>windy</b>',
+  };
+  panel.renderTour({ ...view, variants: [main] });
+  expect(body.texts().join()).not.toContain('main route');
+  panel.renderTour({ ...view, variants: [main, other] });
   const texts = body.texts();
-  expect(texts).toContain(' · alternative descent · if <b>windy</b>');
-  expect(texts.join()).not.toContain('main route');
+  expect(texts).toEqual(expect.arrayContaining(['A · main route', 'if <b>windy</b>']));
+  body
+    .all()
+    .find((element) => element.click && element.texts().includes('B · alternative descent'))!
+    .click!({ stopPropagation() {} });
+  expect(acts.variant.mock.calls).toEqual([['B']]);
 });
 
 test.each([

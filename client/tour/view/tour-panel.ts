@@ -68,14 +68,6 @@ function aboutOf(view: TourViewRecord): HTMLElement {
   );
 }
 
-/** Whoever reads of the tour on a phone chooses none of them there, but may on the mountain. */
-const conditionsOf = ({ variants = [] }: TourViewRecord): HTMLElement[] =>
-  variants
-    .filter(({ condition }) => condition)
-    .map(({ letter, text, condition }) =>
-      h('small', '', h('b', '', letter), ` · ${joined(text, condition)}`),
-    );
-
 /** One line, however many told of the tour; their links are there once it is unfolded. */
 function creditOf(credit: Node): HTMLElement {
   const names = h('span', '', credit.textContent);
@@ -195,6 +187,20 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       ),
     );
   };
+  /** The numbers are those of the one that is pressed. */
+  const variantsOf = ({ variants = [] }: TourViewRecord) =>
+    variants.length > 1 &&
+    listOf('tv-vars', 'variants', variants, ({ id, letter, text, condition, on }) => {
+      const name = h('b', '', `${letter} · ${text}`);
+      const variant = button(
+        'tv-way',
+        () => acts.variant(id),
+        name,
+        !!condition && h('small', '', condition),
+      );
+      variant.ariaPressed = String(on);
+      return variant;
+    });
   const waysOf = ({ ways }: TourViewRecord) =>
     listOf('tv-ways', 'ways down', ways?.list, ({ key, name, origin, evidence, records }) => {
       const about = joined(
@@ -216,12 +222,11 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
   function build(view: TourViewRecord): HTMLElement {
     const { empty, waiting, unread, groundShare = 1, unsearched = [] } = view;
     const rows = tourRows(view);
-    const about = aboutOf(view);
-    about.append(...conditionsOf(view));
     const whole = waiting
       ? []
       : [
           partsOf(view),
+          variantsOf(view),
           waysOf(view),
           summaryOf(view),
           view.photos && photoRow(view.photos),
@@ -236,7 +241,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       !waiting && !empty && groundNote(groundShare),
       view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
       waiting && !unread && placeholder(),
-      about,
+      aboutOf(view),
       rows.length > 0 && h('div', 'mp-rows', ...rows),
       ...unsearched.map((text) => h('p', 'warnbox', text)),
       ...whole,

@@ -91,4 +91,5 @@ export interface TourActs {
   download(kind: 'tour' | 'gpx'): void;
   note(id: string): void;
   way(key: string): void;
+  variant(id: string): void;
 }

@@ -76,6 +76,7 @@ export const tours: Rows = {
   ],
   'bus / train': ['Bus / Bahn', 'bus / train', 'bus / treno', 'bus / tren'],
   other: ['anderes', 'autre', 'altro', 'otro'],
+  variants: ['Varianten', 'variantes', 'varianti', 'variantes'],
   'ways down': ['Abfahrten', 'descentes possibles', 'discese possibili', 'bajadas'],
   'recorded on this tour': ['von dieser Tour', 'de cette rando', 'di questa gita', 'de esta ruta'],
   'another descent recorded from this objective': [
