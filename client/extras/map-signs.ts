@@ -24,8 +24,8 @@ export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView' | '
   sheetOf(id: ExtraRow): MapSheet;
   readonly weather: PlaceWeather;
   readonly hutTours: HutsOptions['hutTours'];
-  /** The card of a place has opened, which the address names from now on. */
-  placeOpened(place: OpenedPlace): void;
+  /** A card has opened. The address names its place from now on; null for one that it can't name. */
+  placeOpened(place: OpenedPlace | null): void;
   /** Made here with the others. */
   readonly ownSigns: ReadonlyMap<ExtraRow, Pick<OwnSigns, 'createSigns'>>;
   /** Car parks come with the roads. */
@@ -106,7 +106,9 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
       },
     });
     open = at;
-    opened?.(); // ends the glow of the place before, which may be a hut as well
+    // Both end the glow of the place before, which may be a hut as well.
+    if (kind !== huts) api.placeOpened(null);
+    opened?.();
     kind.layer.select(sign._k);
   }
 

@@ -142,6 +142,7 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     });
     void tellCorrected(s);
     host.openSheet('sheetStation');
+    host.neighbours.placeNav.opened(null);
     diamonds.highlightStation(i);
     host.panelRoom.open($('sheetStation'));
     // A flight asks for much of the ground that it leads to: the card shows first.

@@ -8,6 +8,7 @@ import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { PhoneBridge } from '../map/ports/phone.ts';
+import type { PlaceNav } from '../map/ports/place-navigation.ts';
 import type { StationFile } from '../map/ports/stations.ts';
 
 type StationSheet = 'sheetStation' | 'sheetStations';
@@ -35,6 +36,7 @@ export interface StationsHost {
   readonly neighbours: {
     readonly mapOv: Pick<OverlayManager, 'set'>;
     readonly phone: Pick<PhoneBridge, 'site'>;
+    readonly placeNav: Pick<PlaceNav, 'opened'>;
   };
   loadStations(row: DayRow): Promise<StationFile | null>;
   setDate(index: number, options: { keepStation: boolean }): Promise<void>;

@@ -7,8 +7,11 @@ export type OpenedPlace = Pick<PlaceRow, 'name' | 'lat' | 'lon'> & { readonly ki
 export interface PlaceNav {
   /** A person opened a place: it gets a history entry. */
   push(place: OpenedPlace): void;
-  /** A place's card or panel has opened: the same, unless that is part of a showing. */
-  opened(place: OpenedPlace): void;
+  /**
+   * A place's card or panel has opened: the same, unless that is part of a showing. Null for one that no address can
+   * name: the one before would be shared in its place.
+   */
+  opened(place: OpenedPlace | null): void;
   /** Shows a place, whose cards and panels add no entry of their own. */
   quiet<Result>(show: () => Promise<Result>): Promise<Result>;
   /** A step back that an overlay asked for has landed, so an entry that waited for it may go. */

@@ -87,15 +87,17 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
   };
 }
 
-test('each place that is opened gets an entry, once', () => {
+test('each place that is opened gets an entry, once, and one that no address names leaves the last', () => {
   const { nav, entries } = page();
   nav.push(HABICHT);
   nav.push({ ...HABICHT, lat: 47.001 });
   nav.push(place('Nowhere'));
+  nav.opened(null);
   nav.push(SERLES);
   expect(entries).toEqual([
     ['/', null],
     ['/habicht', { brelkanPlace: 'habicht' }],
+    ['/', null],
     ['/serles', { brelkanPlace: 'serles' }],
   ]);
 });

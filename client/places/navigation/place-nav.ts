@@ -64,6 +64,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
 
   const stateOf = (slug: string) => ({ brelkanPlace: slug });
   const slugNow = () => slugFromPath(location.pathname, base);
+  const nameNow = () => slugNow()?.toLowerCase() ?? null;
 
   function resolve(slug: string): SlugResolution {
     return resolvePlace(parts.items(), slug, { isComplete: parts.isComplete() });
@@ -78,28 +79,28 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     return place.kind === 'hut' ? pinnedSlug(place) : null;
   }
 
-  function remember(place: PlaceRow, slug: string): void {
-    current = slug.toLowerCase();
-    visited.set(current, place);
-    urlState.anchor = place;
+  function remember(place: PlaceRow | null, slug: string | null): void {
+    current = slug?.toLowerCase() ?? null;
+    if (place && current) visited.set(current, place);
+    urlState.anchor = current ? place : null;
   }
 
   /** `isFlying`: the map is on its way there, and the address will tell where it has ended. */
-  function add(opened: OpenedPlace, isFlying: boolean): void {
+  function add(opened: OpenedPlace | null, isFlying: boolean): void {
     unread = null;
-    const place = findInIndex(parts.items(), opened) ?? { kind: '', ...opened };
-    const slug = slugFor(place);
-    if (!slug) return;
-    const named = slugNow()?.toLowerCase();
-    if (slug === named || pinnedSlug(place) === named) {
-      urlState.anchor = place;
+    const place = opened && (findInIndex(parts.items(), opened) ?? { kind: '', ...opened });
+    const slug = place && slugFor(place);
+    const named = nameNow();
+    if (slug === named || (place && named && pinnedSlug(place) === named)) {
+      urlState.anchor = slug ? place : null;
       return;
     }
     if (!isFlying) parts.endGlow();
     enter(place, slug, isFlying);
   }
 
-  function enter(place: PlaceRow, slug: string, isFlying: boolean): void {
+  /** Without a slug, the entry names nothing. */
+  function enter(place: PlaceRow | null, slug: string | null, isFlying: boolean): void {
     if (overlays.backPending || overlays.name) {
       // By the time that a panel closes, the map has arrived.
       const isOnItsWay = isFlying && !overlays.name;
@@ -110,11 +111,12 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
       };
       return;
     }
-    if (slug === slugNow()?.toLowerCase()) return;
+    if (slug === nameNow()) return;
     remember(place, slug);
     // The panels' entry becomes the place's, or their closing would step back from the place.
     const replace = overlays.entry;
-    address.pushPath(address.pathFor(slug), stateOf(slug), { replace, keepCamera: !isFlying });
+    const state = slug ? stateOf(slug) : null;
+    address.pushPath(address.pathFor(slug), state, { replace, keepCamera: !isFlying });
     address.setNoindex(false);
     overlays.entry = false;
     if (replace && overlays.open.size > 0) parts.addOverlayEntry();
@@ -205,7 +207,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
 
     async onPop(hash) {
       const slug = slugNow();
-      const name = slug?.toLowerCase() ?? null;
+      const name = nameNow();
       if (name === current) return;
       current = name;
       unread = null;
@@ -232,7 +234,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     leave,
 
     passed() {
-      if (current === null || slugNow()?.toLowerCase() !== current) return;
+      if (current === null || nameNow() !== current) return;
       parts.endGlow();
       leave();
     },
