@@ -5,9 +5,9 @@ export const dayWords: Rows = {
   'Snow that day': ['Tagesschnee', 'Neige du jour', 'Neve del giorno', 'Nieve ese día'],
   'Avalanche that day': [
     'Lawinenlage des Tages',
-    'Avalanches ce jour-là',
-    'Valanghe quel giorno',
-    'Aludes ese día',
+    'Danger d’avalanche ce jour-là',
+    'Pericolo di valanghe quel giorno',
+    'Peligro de aludes ese día',
   ],
   '{day}: score {n}': [
     '{day}: {n} Punkte',
@@ -34,10 +34,10 @@ export const dayWords: Rows = {
     'El control del día con el boletín de aludes: un control, no un juicio',
   ],
   'The check is not published for this day.': [
-    'Für diesen Tag gibt es keine Prüfung.',
-    'Aucune vérification n’est publiée pour ce jour.',
-    'Per questo giorno non c’è alcuna verifica.',
-    'No hay ninguna comprobación para este día.',
+    'Für diesen Tag gibt es keinen Lawinenabgleich.',
+    'Aucun contrôle avalanche n’est publié pour ce jour.',
+    'Per questo giorno non c’è alcun controllo valanghe.',
+    'No hay ningún control de aludes para este día.',
   ],
   "The day's avalanche check is not available for this tour yet": [
     'Für diese Tour gibt es noch keinen Lawinenabgleich des Tages',

@@ -141,10 +141,10 @@ export const editor: Rows = {
     'Cortado de {metres} m debajo',
   ],
   'Slide risk over cliff drop up to {metres} m': [
-    'Eine Lawine würde bis zu {metres} m über Felsen mitreißen',
-    'Une coulée entraînerait par-dessus une barre de {metres} m au plus',
-    'Una slavina trascinerebbe oltre un salto fino a {metres} m',
-    'Un alud arrastraría por un cortado de hasta {metres} m',
+    'Eine Lawine würde dich über eine Felsstufe von bis zu {metres} m reißen',
+    'Une avalanche t’entraînerait par-dessus une barre de {metres} m au plus',
+    'Una valanga ti trascinerebbe oltre un salto fino a {metres} m',
+    'Un alud te arrastraría por un cortado de hasta {metres} m',
   ],
   'that file holds no route': [
     'in dieser Datei ist keine Route',
@@ -185,7 +185,7 @@ export const editor: Rows = {
   'Rides {name}': ['Fährt mit {name}', 'Prend {name}', 'Prende {name}', 'Sube con {name}'],
   'the lift': ['dem Lift', 'la remontée', 'l’impianto', 'el remonte'],
   'Snaps to {name}': ['Folgt {name}', 'Suit {name}', 'Segue {name}', 'Sigue {name}'],
-  'the road': ['der Straße', 'la route', 'la strada', 'la pista'],
+  'the road': ['der Straße', 'la route', 'la strada', 'la carretera'],
   'Delete this waypoint': [
     'Diesen Wegpunkt löschen',
     'Supprimer ce point de passage',
@@ -241,5 +241,5 @@ export const editor: Rows = {
     'aumento +{change}',
     'aumento +{change}',
   ],
-  road: ['Straße', 'route', 'strada', 'pista'],
+  road: ['Straße', 'route', 'strada', 'carretera'],
 };

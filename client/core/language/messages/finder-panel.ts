@@ -56,10 +56,10 @@ export const finderPanel: Rows = {
     'sin clasificación para este día',
   ],
   'no avalanche check for this day': [
-    'keine Lawinenprüfung für diesen Tag',
-    'pas de vérification avalanche pour ce jour',
-    'nessuna verifica valanghe per questo giorno',
-    'sin comprobación de aludes para este día',
+    'kein Lawinenabgleich für diesen Tag',
+    'pas de contrôle avalanche pour ce jour',
+    'nessun controllo valanghe per questo giorno',
+    'sin control de aludes para este día',
   ],
   '{n} not checked against the danger that the bulletin has now': [
     '{n} nicht gegen die Gefahr geprüft, die das Bulletin jetzt angibt',
@@ -68,16 +68,16 @@ export const finderPanel: Rows = {
     'sin comprobar con el peligro del boletín actual: {n}',
   ],
   'unchecked tours of level 4 and 5 come last': [
-    'ungeprüfte Touren der Stufen 4 und 5 stehen am Ende',
-    'les randos non vérifiées de niveau 4 et 5 sont à la fin',
-    'le gite non verificate di grado 4 e 5 sono in fondo',
-    'las rutas sin comprobar de nivel 4 y 5 van al final',
+    'ungeprüfte Touren bei Gefahrenstufe 4 und 5 stehen am Ende',
+    'les randos non vérifiées de niveau de danger 4 et 5 sont à la fin',
+    'le gite non verificate con grado di pericolo 4 e 5 sono in fondo',
+    'las rutas sin comprobar con nivel de peligro 4 y 5 van al final',
   ],
   '{n} hidden by the avalanche check': [
-    '{n} von der Lawinenprüfung ausgeblendet',
-    'masquées par la vérification avalanche : {n}',
-    'nascoste dalla verifica valanghe: {n}',
-    'ocultas por la comprobación de aludes: {n}',
+    '{n} vom Lawinenabgleich ausgeblendet',
+    'masquées par le contrôle avalanche : {n}',
+    'nascoste dal controllo valanghe: {n}',
+    'ocultas por el control de aludes: {n}',
   ],
   '{n} hidden, since their snow is not known': [
     '{n} ausgeblendet, da ihr Schnee nicht bekannt ist',
@@ -134,10 +134,10 @@ export const finderPanel: Rows = {
     'sin boletín oficial: solo estimaciones de Velmora',
   ],
   "Today's check is not published for this day.": [
-    'Für diesen Tag gibt es keine Prüfung.',
-    'Aucune vérification n’est publiée pour ce jour.',
-    'Per questo giorno non c’è alcuna verifica.',
-    'No hay ninguna comprobación para este día.',
+    'Für diesen Tag gibt es keinen Lawinenabgleich.',
+    'Aucun contrôle avalanche n’est publié pour ce jour.',
+    'Per questo giorno non c’è alcun controllo valanghe.',
+    'No hay ningún control de aludes para este día.',
   ],
   "A check of the line against the day's bulletin, not a judgment of the day. Tours it filters are hidden, marked or shown as you choose.":
     [

@@ -29,9 +29,9 @@ export const finderRows: Rows = {
   'Hours of the whole tour. The bar shows road and flat, skinning and bootpack; the rest is the way down':
     [
       'Stunden der ganzen Tour. Der Balken zeigt Straße und Flaches, Fellaufstieg und Stapfen; der Rest ist die Abfahrt',
-      'Heures de toute la sortie. La barre montre route et plat, montée en peaux et portage ; le reste est la descente',
+      'Heures de toute la sortie. La barre montre route et plat, montée en peaux et à pied ; le reste est la descente',
       'Ore di tutta la gita. La barra mostra strada e piano, salita con le pelli e a piedi; il resto è la discesa',
-      'Horas de toda la salida. La barra muestra pista y llano, subida con pieles y a pie; el resto es el descenso',
+      'Horas de toda la salida. La barra muestra carretera y llano, subida con pieles y a pie; el resto es el descenso',
     ],
   'Snow along the descent against the regional average': [
     'Schnee entlang der Abfahrt gegenüber dem Schnitt der Region',
@@ -66,7 +66,7 @@ export const finderRows: Rows = {
   'Asp.': ['Exp.', 'Exp.', 'Esp.', 'Ori.'],
   'vs reg.': ['vs. Reg.', 'vs rég.', 'vs reg.', 'vs reg.'],
   New: ['Neu', 'Fraîche', 'Fresca', 'Nueva'],
-  'mod.': ['mäßig', 'peu diff.', 'mod.', 'mod.'],
+  'mod.': ['m. schw.', 'peu diff.', 'media', 'mod.'],
   'diff.': ['schw.', 'diff.', 'diff.', 'dif.'],
   'v. diff.': ['s. schw.', 't. diff.', 'm. diff.', 'm. dif.'],
   'by its steepness': [

@@ -57,7 +57,7 @@ export const hazards: Rows = {
   'Estimate of {day}{note}.': [
     'Schätzung vom {day}{note}.',
     'Estimation du {day}{note}.',
-    'Stima del {day}{note}.',
+    'Stima dell’{day}{note}.',
     'Estimación del {day}{note}.',
   ],
   'No bulletin for part of this route.': [
@@ -110,10 +110,10 @@ export const hazards: Rows = {
     '{length} de la ruta pasan bajo laderas hoy de riesgo aumentado{source}.',
   ],
   'On {length} of the route a slide would go over a cliff (largest drop about {metres} m).': [
-    'Auf {length} der Route ginge ein Rutsch über eine Felsstufe (bis zu rund {metres} m hoch).',
-    'Sur {length} de l’itinéraire, une glissade passerait par-dessus une barre rocheuse (jusqu’à environ {metres} m).',
-    'Su {length} dell’itinerario una scivolata finirebbe oltre un salto di roccia (fino a circa {metres} m).',
-    'En {length} de la ruta un deslizamiento caería por un cortado (de hasta unos {metres} m).',
+    'Auf {length} der Route würde dich eine Lawine über eine Felsstufe reißen (bis zu rund {metres} m hoch).',
+    'Sur {length} de l’itinéraire, une avalanche t’entraînerait par-dessus une barre rocheuse (jusqu’à environ {metres} m).',
+    'Su {length} dell’itinerario una valanga ti trascinerebbe oltre un salto di roccia (fino a circa {metres} m).',
+    'En {length} de la ruta un alud te arrastraría por un cortado (de hasta unos {metres} m).',
   ],
   'The route is being searched for avalanche danger …': [
     'Die Route wird auf Lawinengefahr geprüft …',

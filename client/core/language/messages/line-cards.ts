@@ -50,7 +50,7 @@ export const lineCards: Rows = {
   length: ['Länge', 'longueur', 'lunghezza', 'longitud'],
   'ski area': ['Skigebiet', 'domaine skiable', 'comprensorio', 'estación de esquí'],
   easy: ['leicht', 'facile', 'facile', 'fácil'],
-  moderate: ['mäßig schwierig', 'peu difficile', 'moderata', 'moderada'],
+  moderate: ['mäßig schwierig', 'peu difficile', 'media', 'moderada'],
   difficult: ['schwierig', 'difficile', 'difficile', 'difícil'],
   'very difficult': ['sehr schwierig', 'très difficile', 'molto difficile', 'muy difícil'],
 
@@ -75,7 +75,12 @@ export const lineCards: Rows = {
     'aún no está en la red',
   ],
   'forest road': ['Forststraße', 'route forestière', 'strada forestale', 'pista forestal'],
-  'rough track': ['holpriger Fahrweg', 'mauvais chemin', 'pista dissestata', 'pista en mal estado'],
+  'rough track': [
+    'holpriger Fahrweg',
+    'mauvais chemin',
+    'strada dissestata',
+    'camino en mal estado',
+  ],
   'minor road': ['Nebenstraße', 'petite route', 'strada secondaria', 'carretera secundaria'],
   'marked path': ['markierter Weg', 'sentier balisé', 'sentiero segnato', 'sendero señalizado'],
   medium: ['mittel', 'moyenne', 'media', 'media'],
@@ -138,8 +143,13 @@ export const lineCards: Rows = {
   ],
 
   'Hiking path': ['Wanderweg', 'Sentier', 'Sentiero', 'Sendero'],
-  Track: ['Fahrweg', 'Chemin carrossable', 'Strada sterrata', 'Pista'],
-  'Road or path': ['Straße oder Weg', 'Route ou chemin', 'Strada o sentiero', 'Camino o sendero'],
+  Track: ['Fahrweg', 'Chemin carrossable', 'Strada sterrata', 'Camino de tierra'],
+  'Road or path': [
+    'Straße oder Weg',
+    'Route ou chemin',
+    'Strada o sentiero',
+    'Carretera o sendero',
+  ],
   'access restricted': [
     'Zugang beschränkt',
     'accès restreint',

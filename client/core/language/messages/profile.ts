@@ -56,8 +56,8 @@ export const profile: Rows = {
     'no disponible: {reason}',
   ],
   'no sun for this time': [
-    'keine Sonne für diese Zeit',
-    'pas de soleil pour cette heure',
+    'keine Sonnendaten für diese Zeit',
+    'pas de données de soleil pour cette heure',
     'nessun dato del sole per quest’ora',
     'sin datos del sol para esta hora',
   ],

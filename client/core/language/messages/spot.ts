@@ -66,10 +66,10 @@ export const spot: Rows = {
     'cumbre más cercana',
   ],
   'nearest station': [
-    'nächste Station',
-    'station la plus proche',
-    'stazione più vicina',
-    'estación más cercana',
+    'nächste Messstation',
+    'station météo proche',
+    'stazione meteo vicina',
+    'estación meteo cercana',
   ],
   here: ['hier', 'ici', 'qui', 'aquí'],
   'Snow depth here': [
@@ -449,7 +449,7 @@ export const spot: Rows = {
   'model spot on': ['Modell trifft genau', 'modèle exact', 'modello esatto', 'modelo exacto'],
   slope: ['Neigung', 'pente', 'pendenza', 'pendiente'],
   faces: ['schaut nach', 'exposé', 'esposto a', 'mira al'],
-  powder: ['Pulver', 'poudreuse', 'neve fresca', 'nieve polvo'],
+  powder: ['Zuwachs', 'd’évolution', 'di variazione', 'de variación'],
   'not graded yet': [
     'noch nicht bewertet',
     'pas encore évaluée',

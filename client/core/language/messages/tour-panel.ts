@@ -118,7 +118,7 @@ export const tourPanel: Rows = {
     'auf Straßen und Wegen',
     'sur routes et chemins',
     'su strade e sentieri',
-    'por pistas y caminos',
+    'por carreteras y caminos',
   ],
   'climbed on your own': [
     'selbst aufgestiegen',
@@ -155,10 +155,10 @@ export const tourPanel: Rows = {
     'nieve en la bajada',
   ],
   'fresh on the descent': [
-    'neu in der Abfahrt',
-    'fraîche à la descente',
-    'fresca in discesa',
-    'nueva en la bajada',
+    'Zuwachs in der Abfahrt',
+    'gain à la descente',
+    'aumento in discesa',
+    'aumento en la bajada',
   ],
   '{depth} on {share}': [
     '{depth} auf {share}',
@@ -200,7 +200,7 @@ export const tourPanel: Rows = {
   'Delete "{name}" for good?': [
     '„{name}“ endgültig löschen?',
     'Supprimer définitivement « {name} » ?',
-    'Eliminare definitivamente “{name}”?',
+    'Eliminare definitivamente «{name}»?',
     '¿Borrar «{name}» para siempre?',
   ],
   'Export as GPX': ['Als GPX', 'Exporter en GPX', 'Esporta in GPX', 'Exportar a GPX'],

@@ -457,7 +457,12 @@ export const tours: Rows = {
     'Dove si scia',
     'Dónde se esquía',
   ],
-  'Avalanche today': ['Lawinenlage heute', 'Avalanches aujourd’hui', 'Valanghe oggi', 'Aludes hoy'],
+  'Avalanche today': [
+    'Lawinenlage heute',
+    'Danger d’avalanche aujourd’hui',
+    'Pericolo di valanghe oggi',
+    'Peligro de aludes hoy',
+  ],
   'Metres climbed on the way up.': [
     'Höhenmeter im Aufstieg.',
     'Mètres gravis à la montée.',
