@@ -188,10 +188,10 @@ export const finderPanel: Rows = {
   ],
   "Without the avalanche danger: the source's own label where it gives one, the steepest ground on the line where it does not (marked in the tour page).":
     [
-      'Ohne die Lawinengefahr: die Einstufung der Quelle; wo sie fehlt, zählt das steilste Gelände der Linie (auf der Tourenseite vermerkt).',
-      'Sans le danger d’avalanche : la cotation de la source ; à défaut, le terrain le plus raide du tracé (signalé sur la page).',
-      'Senza il pericolo di valanghe: il grado della fonte; dove manca, il terreno più ripido della traccia (segnalato nella pagina).',
-      'Sin el peligro de aludes: el grado de la fuente; si falta, el terreno más empinado del trazado (indicado en la página).',
+      'Ohne Rücksicht auf die Lawinengefahr: die Einstufung der Quelle; wo sie fehlt, zählt das steilste Gelände der Linie (auf der Tourenseite vermerkt).',
+      'Sans tenir compte du danger d’avalanche : la cotation de la source ; à défaut, le terrain le plus raide du tracé (signalé sur la page).',
+      'Senza tener conto del pericolo di valanghe: la difficoltà secondo la fonte; dove manca, il terreno più ripido della traccia (segnalato nella pagina).',
+      'Sin tener en cuenta el peligro de aludes: la dificultad según la fuente; si falta, el terreno más empinado del trazado (indicado en la página).',
     ],
   maximum: ['Höchstwert', 'maximum', 'massimo', 'máximo'],
   minimum: ['Mindestwert', 'minimum', 'minimo', 'mínimo'],

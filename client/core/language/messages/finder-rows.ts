@@ -17,8 +17,8 @@ export const finderRows: Rows = {
   "The source's grade, or the steepest ground on the line where it gives none (marked *)": [
     'Schwierigkeit laut Quelle, sonst das steilste Gelände auf der Linie (mit * markiert)',
     'La cotation de la source, sinon le terrain le plus raide sur la ligne (marquée *)',
-    'Il grado della fonte, o altrimenti il terreno più ripido sulla linea (segnato con *)',
-    'El grado de la fuente o, si no lo da, el terreno más empinado de la línea (marcado con *)',
+    'La difficoltà secondo la fonte, o altrimenti il terreno più ripido sulla linea (segnato con *)',
+    'La dificultad según la fuente o, si no la da, el terreno más empinado de la línea (marcado con *)',
   ],
   'Metres of fun descent (10° or steeper) and the heights it spans': [
     'Höhenmeter lohnender Abfahrt (10° oder steiler) und zwischen welchen Höhen sie liegt',
@@ -76,10 +76,10 @@ export const finderRows: Rows = {
     'según la pendiente',
   ],
   'No grade for this tour': [
-    'Keine Schwierigkeit zu dieser Tour',
+    'Schwierigkeit dieser Tour nicht bekannt',
     'Pas de cotation pour cette rando',
-    'Nessun grado per questa gita',
-    'Sin grado para esta ruta',
+    'Difficoltà di questa gita non nota',
+    'Dificultad de esta ruta desconocida',
   ],
   'No climb measured': [
     'Kein Aufstieg gemessen',
@@ -95,7 +95,7 @@ export const finderRows: Rows = {
   ],
   'bulletin no longer valid': [
     'Bulletin nicht mehr gültig',
-    'bulletin plus valable',
+    'bulletin périmé',
     'bollettino non più valido',
     'boletín ya no válido',
   ],

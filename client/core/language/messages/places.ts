@@ -20,7 +20,7 @@ export const places: Rows = {
   Valley: ['Tal', 'Vallée', 'Valle', 'Valle'],
   Lake: ['See', 'Lac', 'Lago', 'Lago'],
   'Ski tour': ['Skitour', 'Rando à ski', 'Gita', 'Ruta'],
-  Traverse: ['Überschreitung', 'Traversée', 'Traversata', 'Travesía'],
+  Traverse: ['Durchquerung', 'Traversée', 'Traversata', 'Travesía'],
   'Your tour': ['Deine Tour', 'Ta rando', 'La tua gita', 'Tu ruta'],
   'Published tour': ['Veröffentlichte Tour', 'Rando publiée', 'Gita pubblicata', 'Ruta publicada'],
   'Published tours': [

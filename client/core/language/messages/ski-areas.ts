@@ -61,7 +61,7 @@ export const skiAreas: Rows = {
     'Hier ist noch keine Prognose geladen: mit eingeschaltetem Schnee näher heranzoomen oder einen Tag wählen.',
     'Aucune prévision chargée ici pour l’instant : zoome avec la neige activée, ou choisis un jour.',
     'Qui non è ancora caricata nessuna previsione: avvicinati con la neve attiva, o scegli un giorno.',
-    'Aquí aún no hay ninguna previsión cargada: acércate con la nieve activada o elige un día.',
+    'Aquí aún no hay ningún pronóstico cargado: acércate con la nieve activada o elige un día.',
   ],
   'Median over the ski area ({n} points), {day}. The model’s cells are 30–120 m: a quick number, not the snow on a piste.':
     [
@@ -125,7 +125,7 @@ export const skiAreas: Rows = {
   'None of the {n} passes in the app’s list covers it (Tirol, Allgäu, South Tyrol, Dolomites, Salzburg).':
     [
       'Keiner der {n} Pässe in der Liste der App gilt hier (Tirol, Allgäu, Südtirol, Dolomiten, Salzburg).',
-      'Aucun des {n} forfaits de la liste de l’app ne le couvre (Tyrol, Allgäu, Tyrol du Sud, Dolomites, Salzbourg).',
+      'Aucun des {n} forfaits de la liste de l’appli ne le couvre (Tyrol, Allgäu, Tyrol du Sud, Dolomites, Salzbourg).',
       'Nessuno dei {n} skipass nell’elenco dell’app vale qui (Tirolo, Algovia, Alto Adige, Dolomiti, Salisburghese).',
       'Ninguno de los {n} forfaits de la lista de la app la cubre (Tirol, Algovia, Tirol del Sur, Dolomitas, Salzburgo).',
     ],
@@ -172,7 +172,7 @@ export const skiAreas: Rows = {
   'Pistes, lifts and the outline: OpenSkiData and © OpenStreetMap contributors, ODbL (the outline is the resort’s OpenStreetMap ski-area polygon). Forecast: this app’s own snow fields.':
     [
       'Pisten, Lifte und Umriss: OpenSkiData und © OpenStreetMap-Mitwirkende, ODbL (der Umriss ist das Skigebiets-Polygon in OpenStreetMap). Prognose: eigene Schneefelder dieser App.',
-      'Pistes, remontées et contour : OpenSkiData et © contributeurs d’OpenStreetMap, ODbL (le contour est le polygone du domaine dans OpenStreetMap). Prévision : champs de neige de cette app.',
+      'Pistes, remontées et contour : OpenSkiData et © contributeurs d’OpenStreetMap, ODbL (le contour est le polygone du domaine dans OpenStreetMap). Prévision : champs de neige de cette appli.',
       'Piste, impianti e contorno: OpenSkiData e © contributori di OpenStreetMap, ODbL (il contorno è il poligono del comprensorio in OpenStreetMap). Previsione: campi di neve di questa app.',
       'Pistas, remontes y contorno: OpenSkiData y © colaboradores de OpenStreetMap, ODbL (el contorno es el polígono de la estación en OpenStreetMap). Pronóstico: campos de nieve propios de esta app.',
     ],

@@ -199,9 +199,9 @@ export const tours: Rows = {
   avalanche: ['Lawinen', 'avalanche', 'valanghe', 'aludes'],
   'because of the slope risk': [
     'wegen des Hangrisikos',
-    'à cause du risque de la pente',
-    'più difficile a causa del rischio del pendio',
-    'más difícil a causa del riesgo de la ladera',
+    '– relevé à cause du risque de la pente',
+    '– più difficile a causa del rischio del pendio',
+    '– más difícil a causa del riesgo de la ladera',
   ],
   'slope risk': ['Hangrisiko', 'risque de la pente', 'rischio del pendio', 'riesgo de la ladera'],
   'at least {risk}': ['mindestens {risk}', 'au moins {risk}', 'almeno {risk}', 'al menos {risk}'],
@@ -840,7 +840,7 @@ export const tours: Rows = {
     'Ruta fuera del índice de esta zona',
   ],
   up: ['hinauf', 'de montée', 'in salita', 'de subida'],
-  traverse: ['Überschreitung', 'traversée', 'traversata', 'travesía'],
+  traverse: ['Durchquerung', 'traversée', 'traversata', 'travesía'],
   more: ['weitere', 'de plus', 'altri', 'más'],
   'None mapped yet.': [
     'Noch nichts kartiert.',
