@@ -76,7 +76,7 @@ export const avalanche: Rows = {
     '{risk}, aber steil genug für ein Schneebrett',
     '{risk}, mais assez raide ici pour une plaque',
     '{risk}, ma qui abbastanza ripido per un lastrone',
-    '{risk}, pero aquí con pendiente para una placa',
+    '{risk}, pero aquí con pendiente suficiente para una placa',
   ],
   '30 m terrain': ['30-m-Gelände', 'terrain à 30 m', 'terreno a 30 m', 'terreno de 30 m'],
   'Only danger levels have been read from this bulletin.': [

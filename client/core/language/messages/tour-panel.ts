@@ -122,7 +122,7 @@ export const tourPanel: Rows = {
   ],
   'climbed on your own': [
     'selbst aufgestiegen',
-    'dénivelé à la montée',
+    'à la force des jambes',
     'salita propria',
     'subida propia',
   ],
@@ -155,10 +155,10 @@ export const tourPanel: Rows = {
     'nieve en la bajada',
   ],
   'fresh on the descent': [
-    'Zuwachs in der Abfahrt',
-    'gain à la descente',
-    'aumento in discesa',
-    'aumento en la bajada',
+    'Schneezuwachs in der Abfahrt',
+    'neige gagnée à la descente',
+    'neve in più in discesa',
+    'nieve ganada en la bajada',
   ],
   '{depth} on {share}': [
     '{depth} auf {share}',
