@@ -47,11 +47,11 @@ function fakeBrowser(mostLetters = Number.POSITIVE_INFINITY, hasDatabase = true)
     bringToDisk: () => void (onDisk = texts),
     end: () => void (texts = onDisk),
 
-    /** What a tab was writing when it closed is not in the database. */
-    async openTab(): Promise<{ drafts: TourDrafts; close(): void }> {
+    /** What a tab was writing when it closed is not in the database. `tab`: what a reload leaves of it. */
+    async openTab(tab = fakeRuntime().tab): Promise<{ drafts: TourDrafts; close(): void }> {
       let isOpen = true;
       const drafts = createDrafts(
-        { ...device, local },
+        { ...device, local, tab },
         {
           list: hasDatabase ? shelf.list : () => Promise.reject(new Error('none')),
           async change(put, take) {
@@ -334,13 +334,14 @@ async function drawIn(browser: ReturnType<typeof fakeBrowser>) {
 /** Two windows of one browser, each with an editor that is opened and closed. */
 async function twoWindows() {
   const browser = fakeBrowser();
-  const open = async () => {
-    const { drafts } = await browser.openTab();
+  const open = async (tab = fakeRuntime().tab) => {
+    const { drafts } = await browser.openTab(tab);
     const editor = editorOn(drafts, () => {});
     const { changed, history, onShow, state } = editor;
     return {
       ...editor,
       drafts,
+      tab,
       strokes: () => strokes(state.doc).length,
       close: () => void (state.active = false),
       open(tour?: TourDraft) {
@@ -385,7 +386,7 @@ test('a window goes on with what another one has made of its tour, and one step 
 });
 
 test('whoever draws two ways of one tour side by side keeps both, each in its window', async () => {
-  const { windows } = await twoWindows();
+  const { open, windows } = await twoWindows();
   const [first, second] = windows;
   first.open();
   await first.draw();
@@ -397,6 +398,13 @@ test('whoever draws two ways of one tour side by side keeps both, each in its wi
     window.open();
   }
   expect([first.strokes(), second.strokes()]).toEqual([2, 4]);
+
+  // Loaded anew, each opens what was drawn last: the second one's own has given way.
+  const isOwnBeside = async ({ tab }: typeof first) => {
+    const { drafts } = await open(tab);
+    return drafts.isOwnBeside(drafts.last()!);
+  };
+  expect([await isOwnBeside(first), await isOwnBeside(second)]).toEqual([false, true]);
 });
 
 test('a tour that is chosen again from an earlier list leaves what was drawn on it since', async () => {

@@ -40,6 +40,8 @@ export interface TourDrafts {
   recall(): Promise<void>;
   /** What was drawn last, here or in another tab. */
   last(): TourDraft | null;
+  /** This tab drew another one last, before it was loaded anew: that one stands beside it. */
+  isOwnBeside(draft: TourDraft): boolean;
   /** What another tab has made of this very tour since; null for what was drawn beside it. */
   newer(tour: EditedTour): TourDraft | null;
   /** The last drawn first, each with an id of its own. */
@@ -61,6 +63,8 @@ export interface TourDrafts {
 /** The last one, and those that the database doesn't have yet. */
 const DRAFT_KEY = 'velmora.route.draft';
 const KEPT_KEY = 'velmora.route.drafts';
+/** Of what this tab drew last. */
+const OWN_KEY = 'velmora.route.own';
 const MOST_SPARE = 5;
 /** A window that was left open while a tour was drawn on in more visits than these goes on with its own. */
 const MOST_BEFORE = 12;
@@ -125,7 +129,7 @@ function storedIn(value: unknown): StoredDraft | [] {
 }
 
 export function createDrafts(
-  { local, nowMs, random }: Pick<Runtime, 'local' | 'nowMs' | 'random'>,
+  { local, tab, nowMs, random }: Pick<Runtime, 'local' | 'tab' | 'nowMs' | 'random'>,
   shelf: DraftShelf,
 ): TourDrafts {
   /** Of all drafts that were seen: a clock may be set back. */
@@ -268,6 +272,12 @@ export function createDrafts(
       return null;
     },
 
+    isOwnBeside({ doc }) {
+      const mine = markIn(parsed(tab.read(OWN_KEY) ?? ''));
+      const { key = '', at = 0, after = [] } = origins.get(doc) ?? {};
+      return mine !== undefined && !isPartOf(mine, { key, at, after });
+    },
+
     newer(tour) {
       const mine = drawingOf(tour);
       const later = standing([...lastHere(), ...keptHere()]).find(
@@ -332,6 +342,8 @@ export function createDrafts(
       const isSpare = isBlank(doc) || drawing.isFile;
       const noted = { key, at, after, isSpare };
       const draft = { ...noted, text: JSON.stringify({ ...noted, doc, start }) };
+      if (isSpare) tab.remove(OWN_KEY);
+      else tab.write(OWN_KEY, JSON.stringify({ key, at }));
       const isHere = writeHere(draft);
       return (await shelve(draft)) || (isHere && !hasDatabase);
     },
@@ -341,6 +353,9 @@ export function createDrafts(
       if (lastHere().some(isGone)) local.remove(DRAFT_KEY);
       keepHere(keptHere().filter((stored) => !isGone(stored)));
       if (recalled && isGone(recalled)) recalled = undefined;
+      if (marks.some((mark) => mark.key === markIn(parsed(tab.read(OWN_KEY) ?? ''))?.key)) {
+        tab.remove(OWN_KEY);
+      }
       await turn; // or what is still being written would come back
       await shelf.change([], marks).catch(() => {}); // without a database there is nothing in it
     },

@@ -7,6 +7,7 @@ import { awaitGround } from '../legs/missing-ground.ts';
 import type { EditorContext, Step, ToursOnShow } from '../rooms.ts';
 import { type NewTour, replaceTour } from '../state.ts';
 import { handKey } from './by-hand.ts';
+import { keptWords } from './kept-words.ts';
 
 export function createToursOnShow(ctx: EditorContext): ToursOnShow {
   const { host, rooms, state, terrain } = ctx;
@@ -31,6 +32,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
     const draft = isEmpty ? host.drafts.last() : host.drafts.newer(state);
     if (!draft) return;
     if (!isEmpty) rooms.history.record();
+    else if (host.drafts.isOwnBeside(draft)) host.toast(keptWords());
     install(draft);
   }
 

@@ -18,6 +18,7 @@ import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts
 import { liveLegs, ownCount } from '../../route/strokes/anchors.ts';
 import { groundNote } from '../../tour/view/ground-note.ts';
 import { isGroundUnread } from '../checks/unsearched.ts';
+import { keptWords } from '../document/kept-words.ts';
 import { chooseTour } from '../files/choose-tour.ts';
 import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
@@ -82,7 +83,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   /** Without room for it, another message has said so. */
   async function tellKept(): Promise<void> {
     const isKept = await host.drafts.write(state);
-    if (isKept) host.toast(t('Your tour is kept under “{open}”', { open: t('Open…') }));
+    if (isKept) host.toast(keptWords());
   }
 
   function clear(): void {
