@@ -185,12 +185,13 @@ function dangerBars({ scales, areMixed, grey, bare }: AvalancheLegend): Partial<
       ...levelBands(isAlone),
     }),
   };
+  const areSlopesTold = scales.includes('slopes');
   const ofSlopes = [bare, t('Dark stripes: no mobile signal'), t('Pale stripes: only an estimate')];
   return {
     bars: scales.map((scale) => bars[scale]()),
     // What nobody rates comes first: it may be as bare as what has hardly any risk.
-    besides: joined(grey, ...(scales.includes('slopes') ? ofSlopes : [])),
-    leastBesides: grey,
+    besides: joined(grey, ...(areSlopesTold ? ofSlopes : [])),
+    leastBesides: joined(grey, areSlopesTold && bare),
   };
 }
 

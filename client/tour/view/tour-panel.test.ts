@@ -95,7 +95,7 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
   const texts = body.texts();
   expect(texts).toEqual(expect.arrayContaining(['12.3 km', '↑ 1,200 m', '↓ 1,150 m', '≈ 5 h']));
   expect(texts).toEqual(
-    expect.arrayContaining(['↓ 1,150 m · 6.00 km', '36°', '25 %', '– · high*']),
+    expect.arrayContaining(['↓ 1,150 m · 6.00 km', '36°', '25\u00a0%', '– · high*']),
   );
   const press = (text: string) =>
     body.all().find((element) => element.click && element.texts().includes(text))!.click!({
@@ -274,9 +274,9 @@ test('stays as it is while it would read the same, and tells only the name of a 
 
 test.each([
   // 45 m of 10 km.
-  [0.0045, '< 1 %'],
-  [0.005, '1 %'],
-  [0, '0 %'],
+  [0.0045, '<\u00a01\u00a0%'],
+  [0.005, '1\u00a0%'],
+  [0, '0\u00a0%'],
   [Number.NaN, '–'],
 ])('a share of %d on steep ground reads "%s"', (share, text) =>
   expect(steepShare(share)).toBe(text),

@@ -34,7 +34,7 @@ const legRow = (leg: LegRow, isPublished: boolean): HTMLElement =>
 export function steepShare(share: number): string {
   if (!Number.isFinite(share)) return '–';
   const percent = Math.round(100 * share);
-  return share > 0 && percent === 0 ? '< 1 %' : `${percent} %`;
+  return `${share > 0 && percent === 0 ? '<\u00a01' : percent}\u00a0%`;
 }
 
 function slopeRiskRow(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
