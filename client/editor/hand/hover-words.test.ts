@@ -121,7 +121,7 @@ test.each([
   ['442 m up to the top of this climb', 'over a pass on skins', [by('skin', 700), by('ski', 2000)]],
   ['442 m up to the top of this climb', 'and down to deeper ground', [by('skin', 1500)]],
   [
-    '135 m up to the top of this climb · 442 m up to the highest point',
+    '135 m up to the top of this climb · 532 m up to the highest point',
     'with a dip on the way up',
     [by('skin', -700), by('ski', -900), by('skin', 0)],
   ],

@@ -5,7 +5,7 @@ import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../core/language/measures.ts';
 import { apart, toSegment } from '../../geo/segment.ts';
-import { SKI_DOWN } from '../../route/document/modes.ts';
+import { isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import { path } from '../../route/document/path.ts';
 import { nodeById } from '../../route/document/read.ts';
 import type { NodeKind, TourLeg, TourNode } from '../../route/document/types.ts';
@@ -137,16 +137,23 @@ function ahead({ state }: EditorContext, { way, sampled, k, i }: OnTour): string
   }
   if (direction > 0 && top - from > LEVEL_M) {
     const name = top - end < BESIDE_TOP_M && goal?.properties.name && placeOfNode(goal)?.name;
-    const upTo = (height: number, goal: string) =>
-      t('{metres} up to {goal}', { metres: fmtH(height - from), goal });
-    // A dip ends a climb, and much of the way up may lie behind it.
-    let highest = top;
-    for (const { h: heights } of sampled.slice(at)) {
-      for (const height of heights) if (height > highest) highest = height;
+    const upTo = (climbM: number, goal: string) =>
+      t('{metres} up to {goal}', { metres: fmtH(climbM), goal });
+    // A dip ends a climb, and much of the way up may lie behind it. What the dip loses is climbed again.
+    let [highest, climbM, soFarM] = [top, top - from, top - from];
+    for (let next = goal ? at + 1 : at; next < way.length; next++) {
+      const { h: heights, stats } = sampled[next];
+      const isOwn = !isRide(way[next].properties);
+      for (const height of heights) {
+        if (height <= highest) continue;
+        highest = height;
+        climbM = soFarM + (isOwn ? height - heights[0] : 0);
+      }
+      if (isOwn) soFarM += stats.up;
     }
     return joined(
-      upTo(top, name || t('the top of this climb')),
-      highest - top > LEVEL_M && upTo(highest, t('the highest point')),
+      upTo(top - from, name || t('the top of this climb')),
+      highest - top > LEVEL_M && upTo(climbM, t('the highest point')),
     );
   }
   if (from - bottom <= LEVEL_M) return '';

@@ -56,7 +56,7 @@ function listed(label: string, list: readonly unknown[], isWhole = true): HTMLEl
 /** Those that sources know of, or that the author of a shared tour has noted. */
 function warnings({ hazards, areHazardsUnread, notes }: TourViewRecord): HTMLElement | null {
   if (hazards?.length) return listed(t('known hazards'), hazards, !areHazardsUnread);
-  if (areHazardsUnread) return figure(t('known hazards'), '–');
+  if (areHazardsUnread) return figure(t('known hazards'), t('not read'));
   return notes.length ? listed(t('notes'), notes) : null;
 }
 

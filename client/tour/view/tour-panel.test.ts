@@ -257,6 +257,8 @@ test('no count of hazards passes for an all-clear', () => {
   const { body, panel } = panelOf();
   panel.renderTour({ ...view, notes: [], hazards: [] });
   expect(body.texts()).not.toContain('known hazards');
+  panel.renderTour({ ...view, notes: [], hazards: [], areHazardsUnread: true });
+  expect(body.texts()).toEqual(expect.arrayContaining(['known hazards', 'not read']));
 });
 
 test('stays as it is while it would read the same, and tells only the name of a tour on its way', () => {

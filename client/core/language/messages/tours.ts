@@ -36,6 +36,7 @@ export const tours: Rows = {
     'peligros en esta ruta',
   ],
   'known hazards': ['bekannte Gefahren', 'dangers connus', 'pericoli noti', 'peligros conocidos'],
+  'not read': ['nicht gelesen', 'non lus', 'non letti', 'no leídos'],
   'The ground is known along {p} % of this route only. Climb and time are missing here, and on the rest also slopes and danger.':
     [
       'Nur für {p} % dieser Route ist das Gelände bekannt. Anstieg und Zeit fehlen hier, auf dem Rest auch Steilheit und Gefahr.',
