@@ -24,8 +24,8 @@ export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView' | '
   sheetOf(id: ExtraRow): MapSheet;
   readonly weather: PlaceWeather;
   readonly hutTours: HutsOptions['hutTours'];
-  /** A card has opened. The address names its place from now on; null for one that it can't name. */
-  placeOpened(place: OpenedPlace | null): void;
+  /** The card of a place has opened, which the address names from now on. */
+  placeOpened(place: OpenedPlace): void;
   /** Made here with the others. */
   readonly ownSigns: ReadonlyMap<ExtraRow, Pick<OwnSigns, 'createSigns'>>;
   /** Car parks come with the roads. */
@@ -106,9 +106,7 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
       },
     });
     open = at;
-    // Both end the glow of the place before, which may be a hut as well.
-    if (kind !== huts) api.placeOpened(null);
-    opened?.();
+    opened?.(); // ends the glow of the place before, which may be a hut as well
     kind.layer.select(sign._k);
   }
 

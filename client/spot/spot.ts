@@ -282,6 +282,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       showCard();
     }
     panelFocus.enter(spotOpen() ? sheet : card);
+    if (!known.name) neighbours.placeNav.opened(null);
   }
 
   function showCard(): void {
@@ -309,6 +310,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     fillWords(words());
     showCard();
     panelFocus.enter(card);
+    neighbours.placeNav.opened(null);
     return () => {
       if (cardWords === words) closeReadout();
     };

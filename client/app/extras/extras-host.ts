@@ -45,7 +45,13 @@ function linesApi(
   const { S, map, neighbours } = ctx;
   return {
     ...mapForExtras(ctx),
-    card,
+    card: {
+      ...card,
+      open(content) {
+        card.open(content);
+        neighbours.placeNav.opened(null); // huts name themselves after that
+      },
+    },
     snowAlong,
     openDbTour,
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },

@@ -122,10 +122,9 @@ export function createSkiAreaHost(
     const { name, c } = area;
     const [lon, lat] = c;
     dropAreaKey();
-    // Before the panel adds its entry to the history: stepping back from it leads to the area.
-    neighbours.placeNav.opened({ name, kind: 'ski', lon, lat });
     panel.open(area);
     ctx.openSheet('sheetSkiArea');
+    neighbours.placeNav.opened({ name, kind: 'ski', lon, lat });
     if (map.fly) panelRoom.open(sheet);
     else panelRoom.open(sheet, c);
   }

@@ -126,6 +126,7 @@ export function createPlaceSearch(
     find: places.findPlace,
     overlays,
     addOverlayEntry: () => addOverlayEntry(overlays, history),
+    isBesideLine: () => BELOW.some((id) => overlays.open.has(id)),
     show: places.showPlace,
     closePlace() {
       ctx.closeSheets(BELOW);

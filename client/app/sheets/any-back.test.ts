@@ -14,7 +14,7 @@ import { createOpenNames } from './open-names.ts';
 import { addOverlayEntry, BELOW, createOpenOverlays } from './overlay-entry.ts';
 import { staysOpen } from './sheet-rules.ts';
 
-const SEEDS = Number(process.env.SEEDS ?? 150);
+const SEEDS = Number(process.env.SEEDS ?? 1500);
 const CHANGES = 7;
 const MOST_PRESSES = 30;
 
@@ -73,6 +73,9 @@ const PEAKS = ['Habicht', 'Similaun'].map(
   (name, i): PlaceRow => ({ name, kind: 'peak', lon: 11 + i, lat: 47 }),
 );
 
+/** No address names it. */
+const STOP: PlaceRow = { name: 'Bus stop', kind: 'stop', lon: 11, lat: 47 };
+
 /** The page's panels, as far as they ask each other to close. */
 function makePage() {
   const device = { matches: false, isSlow: false };
@@ -87,9 +90,10 @@ function makePage() {
   function closeSheet(id: SheetId): void {
     if (!sheets.delete(id)) return;
     if (id === 'sheetPlace') card = null;
+    const isNamed = (id === 'sheetMeasure' && tour) || id === 'sheetTgPlace';
     if (id === 'sheetMeasure') tour = null;
     if (id === 'sheetTgPlace') page = null;
-    if (id === 'sheetMeasure' || id === 'sheetTgPlace') neighbours.openNames.closed();
+    if (isNamed) neighbours.openNames.closed();
     overlays.closed(id);
   }
   function makeWay(next?: SheetId): void {
@@ -133,6 +137,32 @@ function makePage() {
     neighbours.openNames.open(name, () => openSheet('sheetMeasure'));
     closeCard();
   }
+  /** Where it opens something: the press has closed what gives way to the map. */
+  async function tap(open: () => void): Promise<void> {
+    const covers: SheetId[] = ['sheetDates', 'sheetTgPlace', 'sheetStation'];
+    const isCovered = covers.some((id, i) => sheets.has(id) && (i === 0 || device.matches));
+    for (const id of covers) closeSheet(id);
+    if (isCovered) return;
+    if (device.isSlow) await Promise.resolve().then(() => {});
+    else await settle();
+    open();
+  }
+  /** The address names its place if it can. */
+  function openCard(place: PlaceRow | null): void {
+    if (device.matches) overlays.opened('ovcard');
+    else openSheet('sheetPlace');
+    card = place ?? STOP;
+    neighbours.placeNav.opened(place);
+  }
+  function openStation(): void {
+    closeCard();
+    openSheet('sheetStation');
+    neighbours.placeNav.opened(null);
+  }
+  function startMeasuring(): void {
+    closeCard();
+    openSheet('sheetMeasure');
+  }
   async function openPage(id: string): Promise<void> {
     const name: OpenName = { kind: 'page', id };
     neighbours.openNames.open(name, () => {
@@ -168,6 +198,7 @@ function makePage() {
       find: async () => ({ place: null, suggestions: [] }),
       overlays,
       addOverlayEntry: () => addOverlayEntry(overlays, history),
+      isBesideLine: () => BELOW.some((id) => overlays.open.has(id)),
       show: showPlace,
       closePlace() {
         closeSheets(BELOW);
@@ -201,6 +232,11 @@ function makePage() {
     closePage: () => closeSheet('sheetTgPlace'),
     closeDates: () => closeSheet('sheetDates'),
     closeCard,
+    'tap a stop': () => tap(() => openCard(null)),
+    'tap a station': () => tap(openStation),
+    measure: () => tour || tap(startMeasuring),
+    'back twice': () => tab.at > 1 && [history.back(), history.back()],
+    closeStation: () => closeSheet('sheetStation'),
     'tour from page': () => page && openTour('tirol/1'),
     'page from page': () => page && openPage(`${page.id}x`),
   };
@@ -214,6 +250,7 @@ function makePage() {
       return showPlace(peak);
     };
     changes[peak.name] = () => search(open);
+    changes[`tap ${peak.name}`] = () => tap(() => openCard(peak));
   }
   return {
     device,
@@ -238,8 +275,12 @@ test('back closes what was opened last, and never leads round in circles or past
       story.push(name);
       await run();
       await settle();
-      const { page, tour } = look();
-      if (!isSameName(openName(), page ?? tour)) fail(`the address is ${location.href}`);
+      const { page, tour, card, sheets } = look();
+      const told = sheets.includes('sheetStation') ? STOP : card;
+      const { pathname } = location;
+      const isOther =
+        told && !page && !tour && pathname !== '/' && !pathname.includes(told.name.toLowerCase());
+      if (isOther || !isSameName(openName(), page ?? tour)) fail(`the address is ${location.href}`);
     }
     for (let press = 0; tab.at > 0 && press < MOST_PRESSES; press++) {
       const before = look();
@@ -250,7 +291,9 @@ test('back closes what was opened last, and never leads round in circles or past
       const now = look();
       if (!wasBare && JSON.stringify(now) === JSON.stringify(before)) fail('it does nothing');
       const isBeside = before.page || before.card || before.sheets.length > 1;
-      if (before.tour && isBeside && now.tour !== before.tour) fail('the tour closes first');
+      const isSame = now.sheets.includes('sheetMeasure') && now.tour === before.tour;
+      if (before.sheets.includes('sheetMeasure') && isBeside && !isSame)
+        fail('the line closes first');
     }
     if (tab.at > 0 || !isBare()) fail('it leads nowhere');
   }

@@ -49,7 +49,7 @@ export interface AddressState {
   openName(): OpenName | null;
   /** In place of whatever else the address names. With null, a place that the path names stays. */
   nameOpen(name: OpenName | null): void;
-  /** The path alone names what is open from now on. */
+  /** The path alone names what is open from now on. An entry that is replaced keeps its state, unless there is another. */
   pushPath(
     path: string,
     state?: unknown,
@@ -244,7 +244,8 @@ export function createAddressState(page: Window, base: string): AddressState {
       const path = name?.kind === 'shared' ? `${base}tour/${name.id}` : here;
       writePath(replaceEntry, path, history.state, name);
     },
-    pushPath(path, state = null, { replace = false, keepCamera = false } = {}) {
+    pushPath(path, given, { replace = false, keepCamera = false } = {}) {
+      const state = given === undefined && replace ? history.state : given;
       if (!keepCamera) for (const key of CAMERA_KEYS) view.delete(key);
       writePath(replace ? replaceEntry : pushEntry, path, state, null);
     },

@@ -26,8 +26,8 @@ export interface HutsOptions {
   readonly weather: PlaceWeather;
   /** Shows the tours to a hut and from it; null for a hut without any. */
   hutTours(hut: MappedHut): Promise<(() => void) | null>;
-  /** A card has opened; null for a hut without a name. */
-  opened(hut: OpenedPlace | null): void;
+  /** The card of a hut with a name has opened. */
+  opened(hut: OpenedPlace): void;
 }
 
 export const HUTS_NOTE: Note = {
@@ -106,7 +106,7 @@ export function createHuts({ host, sheet, weather, hutTours, opened }: HutsOptio
         opened() {
           const { n: name, lon, lat } = hut;
           weather.show(box, { lon, lat, ele: hut.e ?? groundM });
-          opened(name ? { name, kind: 'hut', lon, lat } : null);
+          if (name) opened({ name, kind: 'hut', lon, lat });
           offerTours().catch((error) => console.warn('the tours of a hut', error));
         },
         ended: weather.close,

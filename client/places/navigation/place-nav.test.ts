@@ -51,6 +51,7 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
       overlays.entry = true;
       entries.push([location.pathname, 'overlay']);
     },
+    isBesideLine: () => false,
     async show({ name }, { pose } = {}) {
       shown.push(pose?.d ? `${name} from ${pose.d} m` : name);
     },
@@ -87,17 +88,15 @@ function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
   };
 }
 
-test('each place that is opened gets an entry, once, and one that no address names leaves the last', () => {
+test('each place that is opened gets an entry, once', () => {
   const { nav, entries } = page();
   nav.push(HABICHT);
   nav.push({ ...HABICHT, lat: 47.001 });
   nav.push(place('Nowhere'));
-  nav.opened(null);
   nav.push(SERLES);
   expect(entries).toEqual([
     ['/', null],
     ['/habicht', { brelkanPlace: 'habicht' }],
-    ['/', null],
     ['/serles', { brelkanPlace: 'serles' }],
   ]);
 });
@@ -170,6 +169,17 @@ test("a panel's entry becomes the place's, and one that is still open gets anoth
   overlays.open.add('sheet');
   nav.push(SERLES);
   expect([paths(), overlays.entry]).toEqual([['/serles', '/serles'], true]);
+});
+
+test('a card that no address names leaves the place before its entry, and the place comes back without another', () => {
+  const { nav, overlays, paths } = page();
+  overlays.entry = true;
+  overlays.open.add('card');
+  nav.opened(HABICHT);
+  nav.opened(null);
+  expect(paths()).toEqual(['/habicht', '/']);
+  nav.opened(HABICHT);
+  expect(paths()).toEqual(['/habicht', '/habicht']);
 });
 
 test('an entry waits for a step back that is under way', () => {

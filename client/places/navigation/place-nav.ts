@@ -28,6 +28,8 @@ export interface PlaceNavParts {
     readonly name: unknown;
   };
   addOverlayEntry(): void;
+  /** Something is open beside a line that one works on, whose entry has to stay. */
+  isBesideLine(): boolean;
   readonly show: Places['showPlace'];
   closePlace(): void;
   /** Of the place that was open before: its name glows. */
@@ -79,28 +81,29 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     return place.kind === 'hut' ? pinnedSlug(place) : null;
   }
 
-  function remember(place: PlaceRow | null, slug: string | null): void {
-    current = slug?.toLowerCase() ?? null;
-    if (place && current) visited.set(current, place);
-    urlState.anchor = current ? place : null;
+  function remember(place: PlaceRow, slug: string): void {
+    current = slug.toLowerCase();
+    visited.set(current, place);
+    urlState.anchor = place;
   }
 
   /** `isFlying`: the map is on its way there, and the address will tell where it has ended. */
-  function add(opened: OpenedPlace | null, isFlying: boolean): void {
+  function add(opened: OpenedPlace, isFlying: boolean): void {
     unread = null;
-    const place = opened && (findInIndex(parts.items(), opened) ?? { kind: '', ...opened });
-    const slug = place && slugFor(place);
+    const place = findInIndex(parts.items(), opened) ?? { kind: '', ...opened };
+    const slug = slugFor(place);
     const named = nameNow();
-    if (slug === named || (place && named && pinnedSlug(place) === named)) {
-      urlState.anchor = slug ? place : null;
+    if (slug && (slug === named || pinnedSlug(place) === named)) {
+      urlState.anchor = place;
+      deferred = null;
       return;
     }
     if (!isFlying) parts.endGlow();
-    enter(place, slug, isFlying);
+    if (slug) enter(place, slug, isFlying);
+    else passOver();
   }
 
-  /** Without a slug, the entry names nothing. */
-  function enter(place: PlaceRow | null, slug: string | null, isFlying: boolean): void {
+  function enter(place: PlaceRow, slug: string, isFlying: boolean): void {
     if (overlays.backPending || overlays.name) {
       // By the time that a panel closes, the map has arrived.
       const isOnItsWay = isFlying && !overlays.name;
@@ -112,14 +115,33 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
       return;
     }
     if (slug === nameNow()) return;
-    remember(place, slug);
+    if (parts.isBesideLine()) {
+      passOver();
+      return;
+    }
     // The panels' entry becomes the place's, or their closing would step back from the place.
     const replace = overlays.entry;
-    const state = slug ? stateOf(slug) : null;
-    address.pushPath(address.pathFor(slug), state, { replace, keepCamera: !isFlying });
+    if (replace && slug === current) {
+      // Its own entry lies below, and the panels' has passed over it.
+      address.pushPath(address.pathFor(slug), undefined, { replace, keepCamera: !isFlying });
+      return;
+    }
+    remember(place, slug);
+    address.pushPath(address.pathFor(slug), stateOf(slug), { replace, keepCamera: !isFlying });
     address.setNoindex(false);
     overlays.entry = false;
     if (replace && overlays.open.size > 0) parts.addOverlayEntry();
+  }
+
+  /** What is open has no address: the panels' entry names nothing, and the last place's stays below it. */
+  function passOver(): void {
+    unread = null;
+    if (overlays.backPending || overlays.name) {
+      deferred = passOver;
+      return;
+    }
+    if (!overlays.entry || nameNow() === null) return;
+    address.pushPath(address.pathFor(null), undefined, { replace: true, keepCamera: true });
   }
 
   /** Entry and view stay. */
@@ -186,7 +208,13 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
   return {
     push: (place) => add(place, true),
     opened(place) {
-      if (busy === 0) add(place, false);
+      if (busy > 0) return;
+      if (place) add(place, false);
+      // What opens beside the panel of a ski area leaves it open.
+      else if (!overlays.open.has('sheetSkiArea')) {
+        parts.endGlow();
+        passOver();
+      }
     },
     shorten,
 
@@ -200,12 +228,18 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     },
 
     flushDeferred() {
+      if (!overlays.entry) {
+        // Whoever went forward to panels that have closed is back at a place.
+        current = nameNow();
+        urlState.anchor = visited.get(current ?? '') ?? urlState.anchor;
+      }
       const waiting = deferred ?? shorten;
       deferred = null;
       waiting();
     },
 
     async onPop(hash) {
+      deferred = null; // it has closed
       const slug = slugNow();
       const name = nameNow();
       if (name === current) return;
