@@ -13,7 +13,7 @@ export const fakeNeighbours = () =>
     avalanche: { avyOv: { visible: false }, syncAvyIdleState() {} },
     layerSelector: { close: () => false },
     places: { useRegionPlaces: async () => {} },
-    placeNav: { flushDeferred() {}, onPop: async () => {} },
+    placeNav: { flushDeferred() {}, onPop: async () => {}, opened() {} },
     search: { isOpen: false, close() {}, setRegion() {} },
     skiAreas: { dismiss: () => false, frame() {}, skiAreaAtHit: () => null },
     sunControls: {

@@ -142,6 +142,7 @@ export function createStationOpener(host: StationsHost, diamonds: Diamonds): Sta
     });
     void tellCorrected(s);
     host.openSheet('sheetStation');
+    host.neighbours.mapOv.closeCard(); // on phones it would lie under the sheet
     host.neighbours.placeNav.opened(null);
     diamonds.highlightStation(i);
     host.panelRoom.open($('sheetStation'));

@@ -34,7 +34,7 @@ export interface StationsHost {
   >;
   readonly env: Pick<MapEnv, 'updateLegend' | 'loadIndex'>;
   readonly neighbours: {
-    readonly mapOv: Pick<OverlayManager, 'set'>;
+    readonly mapOv: Pick<OverlayManager, 'closeCard' | 'set'>;
     readonly phone: Pick<PhoneBridge, 'site'>;
     readonly placeNav: Pick<PlaceNav, 'opened'>;
   };
