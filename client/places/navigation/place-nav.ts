@@ -135,7 +135,6 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
 
   /** What is open has no address: the panels' entry names nothing, and the last place's stays below it. */
   function passOver(): void {
-    unread = null;
     if (overlays.backPending || overlays.name) {
       deferred = passOver;
       return;
@@ -211,10 +210,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
       if (busy > 0) return;
       if (place) add(place, false);
       // What opens beside the panel of a ski area leaves it open.
-      else if (!overlays.open.has('sheetSkiArea')) {
-        parts.endGlow();
-        passOver();
-      }
+      else if (!overlays.open.has('sheetSkiArea')) passOver();
     },
     shorten,
 
