@@ -83,6 +83,8 @@ function makePage() {
   const overlays = createOpenOverlays(history);
   const neighbours = fakeNeighbours();
   const sheets = new Set<SheetId>();
+  let isTourOnShow = false;
+  /** No address names one's own. */
   let tour: OpenName | null = null;
   let page: OpenName | null = null;
   let card: PlaceRow | null = null;
@@ -90,14 +92,17 @@ function makePage() {
   function closeSheet(id: SheetId): void {
     if (!sheets.delete(id)) return;
     if (id === 'sheetPlace') card = null;
-    const isNamed = (id === 'sheetMeasure' && tour) || id === 'sheetTgPlace';
-    if (id === 'sheetMeasure') tour = null;
+    const isTour = id === 'sheetMeasure' && isTourOnShow;
+    if (isTour) {
+      isTourOnShow = false;
+      tour = null;
+    }
     if (id === 'sheetTgPlace') page = null;
-    if (isNamed) neighbours.openNames.closed();
+    if (isTour || id === 'sheetTgPlace') neighbours.openNames.closed();
     overlays.closed(id);
   }
   function makeWay(next?: SheetId): void {
-    for (const id of sheets) if (id !== next && !staysOpen(id, next, tour !== null)) closeSheet(id);
+    for (const id of sheets) if (id !== next && !staysOpen(id, next, isTourOnShow)) closeSheet(id);
   }
   function openSheet(id: SheetId): void {
     makeWay(id);
@@ -131,8 +136,9 @@ function makePage() {
       card = place;
       if (fromHistory) overlays.quiet--;
     });
-  async function openTour(id: string): Promise<void> {
-    const name: OpenName = { kind: 'tour', id };
+  async function openTour(id?: string): Promise<void> {
+    const name: OpenName | null = id ? { kind: 'tour', id } : null;
+    isTourOnShow = true;
     tour = name;
     neighbours.openNames.open(name, () => openSheet('sheetMeasure'));
     closeCard();
@@ -187,6 +193,9 @@ function makePage() {
     reportsCtl: { isOpen: () => false },
     spot: { closeReadout() {} },
     tourView: {
+      get isOnShow() {
+        return isTourOnShow;
+      },
       get name() {
         return tour;
       },
@@ -234,7 +243,8 @@ function makePage() {
     closeCard,
     'tap a stop': () => tap(() => openCard(null)),
     'tap a station': () => tap(openStation),
-    measure: () => tour || tap(startMeasuring),
+    'own tour': () => openTour(),
+    measure: () => isTourOnShow || tap(startMeasuring),
     'back twice': () => tab.at > 1 && [history.back(), history.back()],
     closeStation: () => closeSheet('sheetStation'),
     'tour from page': () => page && openTour('tirol/1'),

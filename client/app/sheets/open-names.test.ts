@@ -25,7 +25,7 @@ const HUT: OpenName = { kind: 'page', id: 'tirol/hut:n2' };
 
 test('of a tour and a page beside it, the address names the one that stays open', async () => {
   const overlays = createOpenOverlays(history);
-  const tourView: { name: OpenName | null } = { name: TOUR };
+  const tourView: { name: OpenName | null; isOnShow: boolean } = { name: TOUR, isOnShow: true };
   const placeNav = { flushDeferred() {}, passed() {} };
   const neighbours = { tourView, placeNav } as unknown as ShellContext['neighbours'];
   const openers = { page: vi.fn(), tour: vi.fn(), shared: vi.fn() };
@@ -49,7 +49,7 @@ test('of a tour and a page beside it, the address names the one that stays open'
   expect(overlayEntries(history.state), 'back would open the page again').toBe(entry);
 
   names.open(HUT, () => overlays.opened('sheetTgPlace'));
-  tourView.name = null;
+  Object.assign(tourView, { name: null, isOnShow: false });
   await close('sheetMeasure');
   expect(openName()).toEqual(HUT);
 

@@ -109,7 +109,7 @@ export function createOpenNames(
         overlays.name = neighbours.tourView.name; // a tour on show stays beside all else
         if (!overlays.entry) return;
         // Back leads to the page that gave way to another panel. From a tour below it, that would lead round in circles.
-        if (!overlays.name) entryChanged();
+        if (!neighbours.tourView.isOnShow) entryChanged();
         else if (!overlays.backPending) nameOpen(overlays.name);
         neighbours.placeNav.flushDeferred();
       });

@@ -104,21 +104,19 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
   }
 
   function enter(place: PlaceRow, slug: string, isFlying: boolean): void {
-    if (overlays.backPending || overlays.name) {
+    const isBeside = Boolean(overlays.name) || parts.isBesideLine();
+    if (overlays.backPending || isBeside) {
+      passOver();
       // By the time that a panel closes, the map has arrived.
       const isOnItsWay = isFlying && !overlays.name;
       // Looked up beside a tour, and closed again before it.
-      const isBeside = overlays.name && overlays.open.size > 0;
+      const mayClose = isBeside && overlays.open.size > 0;
       deferred = () => {
-        if (!isBeside || overlays.open.size > 0) enter(place, slug, isOnItsWay);
+        if (!mayClose || overlays.open.size > 0) enter(place, slug, isOnItsWay);
       };
       return;
     }
     if (slug === nameNow()) return;
-    if (parts.isBesideLine()) {
-      passOver();
-      return;
-    }
     // The panels' entry becomes the place's, or their closing would step back from the place.
     const replace = overlays.entry;
     if (replace && slug === current) {
@@ -135,11 +133,9 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
 
   /** What is open has no address: the panels' entry names nothing, and the last place's stays below it. */
   function passOver(): void {
-    if (overlays.backPending || overlays.name) {
-      deferred = passOver;
-      return;
-    }
-    if (!overlays.entry || nameNow() === null) return;
+    const isEarly = overlays.backPending || overlays.name;
+    deferred = isEarly ? passOver : null;
+    if (isEarly || !overlays.entry || nameNow() === null) return;
     address.pushPath(address.pathFor(null), undefined, { replace: true, keepCamera: true });
   }
 
