@@ -20,9 +20,12 @@ test('a slot is empty only when nobody knows', () => {
 test.each<[Partial<TourDayRecord>, string]>([
   [
     { dmean: 119.6, new1: 0, new5: 7, carry: 0 },
-    '120 cm base · 7 cm new snow in 5 days · ski from start',
+    '120 cm base · 7 cm new snow in 5 days · ski from start · Avalanche danger unknown',
   ],
-  [{ new3: 4, new5: 9, carry: 450 }, '4 cm new snow in 3 days · 450 m carry'],
+  [
+    { new3: 4, new5: 9, carry: 450 },
+    '4 cm new snow in 3 days · 450 m carry · Avalanche danger unknown',
+  ],
   [{ new1: 0, l: 2 }, '0 cm new snow in one day · avalanche 2'],
   [{ ...FLAGGED, l: 3 }, "Not on today's list: avalanche · avalanche 3"],
   // Our own word is told as such, and so is a danger that came after the check.

@@ -105,7 +105,7 @@ export function dayLine(record: TourDayAnswer, day?: string | null, level = 0): 
     mayPropose(record, level) && onDay(day, 'Today: score {n}', { n: Math.round(score) }),
     newSnowText(record),
     dmean ? t('{depth} base', { depth: depthText(dmean) }) : '',
-    levelText(record) || sourceWord(record),
+    isNumber(record.l) ? levelText(record) : sourceWord(record),
     steepText(raised),
   );
 }
@@ -118,10 +118,10 @@ export const toldScore = (record: TourDayRecord): number | null =>
 const standingWords = ({ src, isPreview, hasEnded }: TourDayRecord) =>
   src === 'bulletin' ? [isPreview && t('preview'), hasEnded && t('bulletin no longer valid')] : [];
 
-/** The danger beside a tour's name, and whose word it is. Empty where the day knows none. */
+/** The danger beside a tour's name, and whose word it is. Without a word on it, a tour with a score would pass for safe. */
 export function levelText(record: TourDayRecord, ...notes: readonly string[]): string {
   const { l: level, src } = record;
-  if (!isNumber(level)) return '';
+  if (!isNumber(level)) return t('Avalanche danger unknown');
   const words =
     src === 'estimate'
       ? labelled(t('avalanche'), t('estimate {n}', { n: level }))
@@ -163,7 +163,7 @@ export function daySlots(record: TourDayAnswer, date?: string | null): DaySlot[]
       why: t('New snow for this tour is not in the daily table yet'),
     },
     {
-      value: record ? dangerText(record) : '',
+      value: record && isNumber(record.l) ? dangerText(record) : '',
       label: '',
       why: onDay(date, "Today's avalanche check is not available for this tour yet"),
     },
@@ -179,14 +179,12 @@ export function carryText({ carry }: TourDayRecord, none: string): string {
 /** The snow on a way, in one line; empty when nothing is known. */
 export function waySnow(record: TourDayAnswer, date?: string | null): string {
   if (!record) return '';
-  const { dmean } = record;
-  return [
+  const { dmean, l } = record;
+  const snow = joined(
     refusalText(record, date),
     isNumber(dmean) && t('{depth} base', { depth: depthText(dmean) }),
     newSnowText(record),
     carryText(record, t('ski from start')),
-    dangerText(record),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  );
+  return joined(snow, (snow || isNumber(l)) && dangerText(record));
 }

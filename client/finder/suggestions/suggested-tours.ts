@@ -199,8 +199,9 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     // Of a whole day without a check, the line above the list says so.
     const dangerOf = isUnchecked ? levelText : dangerText;
     const blocks = groups.map((group) => groupBlock(group, acts, dangerOf));
+    const isPraised = proposed.length > 0 && proposed.every(({ day: { l } }) => l);
     show(
-      t(blocks.length ? 'Conditions look best on' : 'Suggested tours'),
+      t(isPraised ? 'Conditions look best on' : 'Suggested tours'),
       line,
       ...(blocks.length ? blocks : [message(none)]),
       // Nobody has compared them with the day.
