@@ -91,14 +91,17 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     hovered = next;
   }
 
-  function openCard(at: SignAt): void {
+  /** `isFlownTo`: it has its place on the screen only once the map has arrived. */
+  function openCard(at: SignAt, isFlownTo = false): void {
     const { kind, sign } = at;
     if (open?.sign === sign) return;
     const { opened, ended, ...content } = kind.card(sign);
     const height = api.ts()?.finestHeightAt(sign.x, sign.z) ?? Number.NaN;
     frame.open({
       ...content,
-      at: [sign.lon, sign.lat, Number.isFinite(height) ? height : undefined],
+      ...(!isFlownTo && {
+        at: [sign.lon, sign.lat, Number.isFinite(height) ? height : undefined],
+      }),
       ended() {
         open = null;
         kind.layer.select(null);
@@ -138,7 +141,8 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
 
     async namedHut(place) {
       const sign = findHut(await huts.around([[place.lon, place.lat]]), place);
-      return sign ? { key: sign._k, open: () => openCard({ kind: huts, sign }) } : null;
+      if (!sign) return null;
+      return { key: sign._k, open: (isFlownTo) => openCard({ kind: huts, sign }, isFlownTo) };
     },
 
     async networkHut(id, at) {

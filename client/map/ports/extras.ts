@@ -35,8 +35,8 @@ export interface NearHut {
 export interface HutSign {
   /** For `selectHut`. */
   readonly key: string;
-  /** Its card. */
-  open(): void;
+  /** Its card. `isFlownTo`: the map is still on its way there. */
+  open(isFlownTo: boolean): void;
 }
 
 /** A hut as a page beside the map tells of it. */

@@ -49,7 +49,7 @@ export function createShowPlace(
       const isHut = place.kind === 'hut';
       const sign = isHut ? await neighbours.mapOv.namedHut(place) : null;
       if (!isNewest()) return;
-      if (sign) sign.open();
+      if (sign) sign.open(fly);
       else if (isHut || place.wd) parts.openCard(place);
     } finally {
       if (fromHistory) overlays.quiet--;

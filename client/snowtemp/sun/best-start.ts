@@ -22,7 +22,7 @@ const AS_GOOD = 0.01;
 const isSunlit = ({ el, d, c }: SunReading) => el > 0 && d > SUNLIT && !(c > THICK_CLOUD);
 const isMoonlit = ({ el, m }: SunReading) => el <= 0 && m > MOON_SEEN;
 
-/** `frac` is NaN for steps outside `lo` and `hi`, which are minutes of the grid. */
+/** `frac` is NaN for steps outside `lo` and `hi`, which are minutes of the grid, and where the sun sets on the way down. */
 export function bestStart(
   grid: SunGrid,
   { a, b, t, wt, arr }: Descent,
@@ -35,11 +35,16 @@ export function bestStart(
   for (let i = 0; i < wt.length; i++) length += wt[i]!;
   if (!(length > 0)) return { frac, best: null };
 
+  const readAt = (k: number, i: number) =>
+    sunAt(grid, stepOf(grid, k * stepMin + arr[i]!), a[i]!, b[i]!, t[i]!);
+  const isDownBySunset = (k: number) => !((readAt(k, wt.length - 1)?.el ?? 1) <= 0);
+
   let top = 0;
   for (let k = Math.ceil(lo / stepMin); k < nT && k * stepMin <= hi; k++) {
+    if (!moon && !isDownBySunset(k)) continue;
     let lit = 0;
     for (let i = 0; i < wt.length; i++) {
-      const seen = sunAt(grid, stepOf(grid, k * stepMin + arr[i]!), a[i]!, b[i]!, t[i]!);
+      const seen = readAt(k, i);
       if (seen && isLit(seen)) lit += wt[i]!;
     }
     frac[k] = lit / length;

@@ -103,7 +103,7 @@ export const OPENINGS: Readonly<Record<OverlayId | RowId, Open | string>> = {
     await page.evaluate(async () => {
       const [hut] = await brelkan.mapOv.hutsAround([[11.14, 46.997]]);
       const named = hut && (await brelkan.mapOv.namedHut({ ...hut, name: hut.n ?? '' }));
-      named?.open();
+      named?.open(false);
     });
     return page.locator('#sheetPlace.open');
   },
