@@ -193,6 +193,20 @@ test('among equal matches a tour that is listed comes first', () => {
   expect(ids(sorted)).toEqual([3, 1, 2]);
 });
 
+test('the best conditions begin with tours whose danger somebody knows', () => {
+  const days = [
+    listed({ score: 90, l: null, src: 'none' }),
+    listed({ score: 95, l: null, src: 'none' }),
+    listed({ score: 10, l: 3 }),
+    listed({ score: 20, l: null, src: 'none' }),
+  ];
+  const sorted = sortGraph(tours({}, {}, {}, {}), 'best', {
+    day: ({ tid }) => days[Number(tid) - 1],
+    level: ({ tid }) => (tid === 4 ? 2 : 0),
+  });
+  expect(ids(sorted)).toEqual([4, 3, 2, 1]);
+});
+
 test('each group keeps the order of its tours, and every tour is listed once', () => {
   const list = tours(
     { id: 'a', dest: 1, dest_n: 'Spitze', main: 'c', asc: 2000 },

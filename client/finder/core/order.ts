@@ -6,7 +6,7 @@ import { aspectScore, petalWeights } from './aspects.ts';
 import type { AspectStates } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
 import { newSnowCm } from './new-snow.ts';
-import { isUncheckedHigh, mayPropose, type TourDayAnswer } from './tour-day.ts';
+import { isUncheckedHigh, mayPropose, rankedScore, type TourDayAnswer } from './tour-day.ts';
 import { FLAG } from './tour-kinds.ts';
 
 /** As they are offered, with their English names. */
@@ -37,7 +37,7 @@ export interface OrderContext {
 }
 
 /** Smaller goes first. */
-type Key = (tour: FinderTour, day: TourDayAnswer) => number;
+type Key = (tour: FinderTour, day: TourDayAnswer, score: number) => number;
 
 const LAST = 1e9;
 const FRAGMENT = 100;
@@ -85,9 +85,11 @@ function sortBy(
   const order = new Uint32Array(tours.length);
   tours.forEach((tour, i) => {
     const record = day?.(tour, i);
-    parts[i] = partOf(record, level?.(tour));
-    keys[i] = keyOf(tour, record);
-    scores[i] = dayScore(record);
+    const now = level?.(tour);
+    const score = record ? rankedScore(record, now) : -LAST;
+    parts[i] = partOf(record, now);
+    keys[i] = keyOf(tour, record, score);
+    scores[i] = score;
     ranks[i] = staticRank(tour);
     order[i] = i;
   });
@@ -101,8 +103,6 @@ function sortBy(
   );
   return Array.from(order, (i) => tours[i]!);
 }
-
-const dayScore = (day: TourDayAnswer) => day?.score ?? -LAST;
 
 function powderKey(day: TourDayAnswer): number {
   if (!day) return LAST;
@@ -118,7 +118,7 @@ export function sortGraph(
   const weights = petalWeights(rose);
   const travelKey: Key = (tour) => travel?.(tour) ?? LAST;
   const keys: Readonly<Record<SortMode, Key>> = {
-    best: (_, day) => -dayScore(day),
+    best: (_tour, _day, score) => -score,
     powder: (_, day) => powderKey(day),
     aspect: ({ fun_asp }) => -(aspectScore(fun_asp, rose, weights) ?? -1),
     fun: ({ fun_m }) => -(fun_m ?? -1),

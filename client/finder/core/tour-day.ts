@@ -113,3 +113,10 @@ export const isUncheckedHigh = (record: TourDayAnswer, level = 0): boolean =>
  */
 export const mayPropose = (record: TourDayAnswer, level = 0): boolean =>
   record?.listed === true && !isUncheckedHigh(record, level);
+
+/** More than any score. */
+const BEHIND = 1000;
+
+/** What a day's tours are ranked by. Good snow lifts none whose danger nobody knows above those where it is known. */
+export const rankedScore = (record: TourDayRecord, level = 0): number =>
+  level || record.l ? record.score : record.score - BEHIND;

@@ -7,7 +7,12 @@ import { fmtH } from '../../core/language/measures.ts';
 import { recordWords } from '../../tour/pages/record-words.ts';
 import type { DayTable } from '../core/day-records.ts';
 import { sourcesText, toursText, wayText } from '../core/texts.ts';
-import { mayPropose, type TourDayAnswer, type TourDayRecord } from '../core/tour-day.ts';
+import {
+  mayPropose,
+  rankedScore,
+  type TourDayAnswer,
+  type TourDayRecord,
+} from '../core/tour-day.ts';
 import { slotsHTML, waySnowHTML } from './day-slots.ts';
 import { kindLabel } from './place-kind.ts';
 import type {
@@ -46,7 +51,7 @@ const LAST = -1e6;
 /** Those that nobody may propose come last, and of them those that the day says the least of. */
 export function scoreOf(record: TourDayRecord | null): number {
   if (!record || record.absent) return 3 * LAST;
-  if (mayPropose(record)) return record.score;
+  if (mayPropose(record)) return rankedScore(record);
   return record.listed ? LAST : 2 * LAST;
 }
 

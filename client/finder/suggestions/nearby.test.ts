@@ -22,6 +22,7 @@ test('of the tours near by, those on the day’s list are suggested, with their 
         long: ['listed', 80, 1, 'bulletin'],
         unscored: ['listed', null, 2, 'bulletin'],
         unchecked: ['listed', 90, 4, 'none'],
+        unrated: ['listed', 95, null, 'none'],
         dangerous: ['avalanche', null, 3, 'bulletin'],
         bare: ['too little snow', null, 1, 'bulletin'],
         far: ['listed', 99, 1, 'bulletin'],
@@ -35,6 +36,7 @@ test('of the tours near by, those on the day’s list are suggested, with their 
       { ...tour('long', 4), shape: 'multi_day' },
       tour('unscored', 4),
       tour('unchecked', 4),
+      tour('unrated', 4),
       tour('dangerous', 1),
       tour('bare', 2),
       tour('unknown', 3),
@@ -42,10 +44,11 @@ test('of the tours near by, those on the day’s list are suggested, with their 
     ],
     HERE,
   );
-  expect(near).toHaveLength(7);
+  expect(near).toHaveLength(8);
   expect(proposedTours(near, day).map(({ id, score }) => [id, score])).toEqual([
     ['scored', 60],
     ['unscored', null],
+    ['unrated', -905], // nobody knows its danger
   ]);
   expect(proposedTours(near, null)).toEqual([]);
 });

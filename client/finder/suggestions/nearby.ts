@@ -2,9 +2,9 @@
 import { greatCircleM } from '../../geo/great-circle.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { DayTable } from '../core/day-records.ts';
-import { dangerText, toldScore } from '../core/day-texts.ts';
+import { dangerText } from '../core/day-texts.ts';
 import { nearestFirst, type SharedTour, type SharedTourNear } from '../core/shared-tours.ts';
-import { mayPropose, type TourDayRecord } from '../core/tour-day.ts';
+import { mayPropose, rankedScore, type TourDayRecord } from '../core/tour-day.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
 
 export const RADIUS_KM = 30;
@@ -16,7 +16,7 @@ export const nearTours = (tours: readonly GraphTourRow[], at: LonLat): readonly 
   tours.filter(({ lon, lat }) => kmBetween(at, [lon, lat]) <= RADIUS_KM);
 
 export interface ProposedTour extends GraphTourRow {
-  /** Null for a tour that nobody scored. */
+  /** What it is ranked by; null for a tour that nobody scored. */
   readonly score: number | null;
   readonly day: TourDayRecord;
 }
@@ -29,7 +29,8 @@ export const proposedTours = (
   tours.flatMap((tour) => {
     const record = day?.get(tour.id);
     const isProposed = record && mayPropose(record) && tour.shape !== 'multi_day';
-    return isProposed ? [{ ...tour, score: toldScore(record), day: record }] : [];
+    if (!isProposed) return [];
+    return [{ ...tour, score: record.unscored ? null : rankedScore(record), day: record }];
   });
 
 /** What a list of them tells of their day: as long as that stays, the list may stay as the reader has it. */

@@ -45,11 +45,12 @@ export function sharedBlock(
   return [h('section', 'sg-group', h('h3', 'sr-div', t('Published tours')), ...rows)];
 }
 
-const aboutTour = ({ len, asc, score }: ProposedTour, danger: string) =>
+/** A score praises a tour, which nobody may whose danger is unknown. */
+const aboutTour = ({ len, asc, score, day }: ProposedTour, danger: string) =>
   joined(
     len > 0 && `${number(Math.round(len / 100) / 10)} km`,
     asc > 0 && t('{m} m up', { m: number(Math.round(asc)) }),
-    score !== null && `${t('score')} ${number(Math.round(score))}`,
+    Boolean(day.l) && score !== null && `${t('score')} ${number(Math.round(score))}`,
     danger,
   );
 
