@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { BulletinStanding } from '../../avalanche/day/shown-bulletin.ts';
 import type { AreaStatus, LiveStatus } from '../../extras/status/live-status.ts';
 import { addLeg, addVariant } from '../../route/document/edit.ts';
 import { exampleTour } from '../../route/document/example-tour.ts';
@@ -10,6 +11,8 @@ import type { TourLeg } from '../../route/document/types.ts';
 import { legStats } from '../../route/stats/leg-stats.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
 import { legTimes } from '../../route/stats/tour-time.ts';
+import type { ProfileStrip } from '../../tour/strip/profile-strip.ts';
+import type { StripOptions } from '../../tour/strip/strip-options.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { dayHeading, dayNumbers, liftTickets } from './day-numbers.ts';
 import { legWords } from './leg-words.ts';
@@ -17,7 +20,7 @@ import { liftWords } from './lift-words.ts';
 import { sheetHeights, sheetSnap } from './sheet-heights.ts';
 import { stretches } from './sun-along-tour.ts';
 import { tourSections } from './tour-sections.ts';
-import { variantChoices } from './tour-strip.ts';
+import { createTourStrip, variantChoices } from './tour-strip.ts';
 import { variantWords } from './variant-words.ts';
 
 test('a leg is told by how one travels, what it follows and what it takes', async () => {
@@ -162,6 +165,27 @@ test('the profile knows where a tour starts, what it reaches and how it goes on 
     ['C', false, ''],
   ]);
 });
+
+test.each<[BulletinStanding, boolean]>([
+  ['reading', true],
+  ['unread', true],
+  ['none', false],
+])(
+  'while a bulletin is "%s", the danger may rise in the course of the day: %s',
+  (standing, mayRise) => {
+    const { host, ...editor } = fakeEditor();
+    let options: StripOptions = {};
+    const strip = {
+      holds: () => false,
+      set() {},
+      claim: (_: string, given: StripOptions) => void (options = given),
+    } as unknown as ProfileStrip;
+    const danger = { ...host.danger, bulletinState: () => standing };
+    const shown = createTourStrip({ ...editor, host: { ...host, danger, strip } }, () => {});
+    shown.render({ way: [], sampled: [], notes: [], colourOf: () => '' });
+    expect(options.mayDangerRise?.()).toBe(mayRise);
+  },
+);
 
 test('the profile reaches the end of a tour when the guidebooks do', () => {
   const { rooms } = fakeEditor();

@@ -54,6 +54,7 @@ export function createTourStrip(
 ): TourStrip {
   const { strip } = host;
   let shown: readonly SampledRoute[] = [];
+  const half = () => host.danger.levelsAlong(shown).half;
   const options: StripOptions = {
     solo: true,
     dock: true,
@@ -62,7 +63,8 @@ export function createTourStrip(
     fmtSnow: host.fmtSnow,
     since: host.since,
     pending: host.linePending,
-    half: () => host.danger.levelsAlong(shown).half,
+    half,
+    mayDangerRise: () => Boolean(half()) || !['held', 'none'].includes(host.danger.bulletinState()),
     time: host.time,
     cover: host.danger.coverAt,
     onHover: host.cursor,

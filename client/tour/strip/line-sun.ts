@@ -1,5 +1,4 @@
 // The forecast's sun laid onto the strip's line, and the best start of its descents.
-import type { Period } from '../../bulletins/selected-state.ts';
 import { type BestStart, bestStart, type Descent } from '../../snowtemp/sun/best-start.ts';
 import { type SunWeights, sunColours } from '../../snowtemp/sun/sun-colour.ts';
 import type { SunGrid } from '../../snowtemp/sun/sun-grid.ts';
@@ -54,16 +53,16 @@ function startsOf(
   };
 }
 
-/** Remembers what does not change with the hour. `half`: the danger is another one in the other half of the day. */
+/** Remembers what does not change with the hour. `mayRise`: as the strip's `mayDangerRise`. */
 export function createLineSun(): (
   line: StripLine,
   snapshot: PisteTempSnapshot | null,
-  half?: Period | null,
+  mayRise?: boolean,
 ) => LineSunlight {
   let weighed: { readonly way: object; readonly samples: object; readonly weights: SunWeights };
   let judged: { readonly way: object; readonly grid: SunGrid; readonly best: BestStart | null };
 
-  return (line, snapshot, half) => {
+  return (line, snapshot, mayRise) => {
     const { way } = line;
     const samples = snapshot?.samples;
     if (!samples?.length) return { weights: null, colours: null, best: null };
@@ -78,7 +77,7 @@ export function createLineSun(): (
     const colours = sunColours(grid, weights, when.minutes);
     // People would plan by a clear sky's, and the clouds then take it back. The sun also brings the danger of a wet
     // afternoon, and no start that leads into it is the best one.
-    if (sun.cloud === 'loading' || half) return { weights, colours, best: null };
+    if (sun.cloud === 'loading' || mayRise) return { weights, colours, best: null };
     if (judged?.way !== way || judged.grid !== grid) {
       const descent = day ? descentOf(line, weights) : null;
       const best = descent && day ? bestStart(grid, descent, startsOf(line, day)).best : null;

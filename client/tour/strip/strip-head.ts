@@ -92,14 +92,15 @@ export function createStripHead(changed: () => void): StripHead {
         if (!clock.el.isConnected) slot.append(clock.el);
         clock.sync();
         const start = best && hhmm(best.minutes);
+        const isCloudRead = snapshot?.sun.status === 'ok' && snapshot.sun.cloud === 'ok';
         clock.best(
           best?.minutes ?? null,
           t('start {time}: most sun on the descent', { time: start }),
           best
-            ? t(
+            ? `${t(
                 'Start at {time} to have the most sun on the way down ({n} % of the descent in sun).',
                 { time: start, n: percent(best.frac) },
-              )
+              )}${isCloudRead ? '' : ` ${t('(terrain only, no cloud)')}`}`
             : '',
         );
         const night = moonStartTarget(moon);

@@ -48,6 +48,8 @@ export interface StripOptions {
   pending?(what: 'snow' | 'land'): boolean;
   /** The half of the day that the line's avalanche danger is of; none where both are alike. */
   half?(): Period | null | undefined;
+  /** The avalanche danger is another one later in the day, or its bulletin is still to be read. */
+  mayDangerRise?(): boolean;
   /** A forecast along the line is on show, or no longer. */
   temp?(on: boolean): void;
   readonly time?: SharedInstant;

@@ -269,7 +269,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
 
   function layForecast(): void {
     sunlight = line
-      ? sunOn(line, snapshot, options.half?.())
+      ? sunOn(line, snapshot, options.mayDangerRise?.())
       : { weights: null, colours: null, best: null };
     tellClock();
     repaint();

@@ -286,7 +286,7 @@ test('sun follows the line, and its best start follows the tour', () => {
   const atDawn = { ...at(720), sun: { status: 'ok', grid: early } } as unknown as PisteTempSnapshot;
   expect([sunOn(line, atDawn).best?.minutes, sunOn(byLift, atDawn).best]).toEqual([120, null]);
   // Nobody is sent onto sunny slopes whose danger rises by then.
-  expect(sunOn(line, at(720), 'morning').best).toBeNull();
+  expect(sunOn(line, at(720), true).best).toBeNull();
   // A clear sky's best start would go with the clouds.
   const cloudless = { ...at(720).sun, cloud: 'loading' };
   expect(sunOn(line, { ...at(720), sun: cloudless } as PisteTempSnapshot).best).toBeNull();
