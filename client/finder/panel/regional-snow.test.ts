@@ -57,4 +57,7 @@ test('aspects are named by the bulletin in force where tours are listed, whateve
   expect(await byAspect()).toEqual({ region: 'The east', newCm, problems: null });
   middle = [12.5, 47.5];
   expect((await byAspect())?.problems).toEqual(newCm.map(() => true));
+  // A level without any problem doesn't make an aspect harmless.
+  daily.bulletins[2].problems = [];
+  expect((await byAspect())?.problems).toBeNull();
 });

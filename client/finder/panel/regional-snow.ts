@@ -106,8 +106,8 @@ export function createRegionalSnow(
       return {
         region,
         newCm: newSnowByAspect(file, id),
-        // One that names no aspect threatens on all of them.
-        problems: problems
+        // One that names no aspect threatens on all of them. A service that lists none may have them in its text alone.
+        problems: problems?.length
           ? POINTS.map((point) => problems.some(({ asp }) => !asp?.length || asp.includes(point)))
           : null,
       };

@@ -6,6 +6,7 @@ import { fmtDeg, fmtDist, fmtH } from '../../core/language/measures.ts';
 import type { LineSummaryRecord } from '../../route/line/profile-stats.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { row } from '../number-row.ts';
+import { steepestText } from '../view/ground-note.ts';
 import type { GpxOutline } from './gpx-outline.ts';
 
 const HARDLY_ANY = 0.02;
@@ -30,6 +31,7 @@ export function gpxNumbers(
   stats: LineSummaryRecord,
   fmtSnow: (metres: number) => string,
 ): HTMLElement[] {
+  const steepest = (deg: number) => steepestText(deg, stats.coverage < 1);
   const whole = row(t('length'), '', fmtDist(length));
   whole.classList.add('hl');
   const rows = [
@@ -39,9 +41,14 @@ export function gpxNumbers(
     row(
       t('steepest'),
       t('over {metres} m', { metres: Math.round(Math.max(20, spacingM)) }),
-      fmtDeg(stats.lineMax),
+      steepest(stats.lineMax),
     ),
-    row(t('terrain'), t('average · steepest'), fmtDeg(stats.terrainMean), fmtDeg(stats.terrainMax)),
+    row(
+      t('terrain'),
+      t('average · steepest'),
+      fmtDeg(stats.terrainMean),
+      steepest(stats.terrainMax),
+    ),
   ];
   if (Number.isFinite(stats.depthMax)) {
     rows.push(

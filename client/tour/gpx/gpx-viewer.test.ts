@@ -211,6 +211,15 @@ test('tells a track from the ground as it is drawn from afar, and how coarse tha
   ]);
 });
 
+test('a track over ground that is read in part may be steeper than what is told of it', async () => {
+  const { viewer, clock, told, readFiles } = viewerIn();
+  readFiles();
+  await viewer.load(fileAt(11, 'Ridge', { lats: [EDGE - 0.01, EDGE + 0.01] }));
+  await clock.advance(SOON_MS);
+  expect(told()).toMatch(/loaded under 50 %/);
+  expect(told()).toMatch(/average · steepest[^%]*30°[^%]*at least 30°/);
+});
+
 test('waits a moment for the files of the ground, so that figures and profile need not change', async () => {
   const { viewer, land, clock, set, readFiles } = viewerIn();
   Object.assign(land, { heightM: 2000, resM: 52 });

@@ -5,6 +5,7 @@ import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH, toldRise } from '../../core/language/measures.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import { row } from '../number-row.ts';
+import { steepestText } from '../view/ground-note.ts';
 import { type MeasureResult, WIN_M } from './measured-line.ts';
 
 export interface MeasureView {
@@ -61,6 +62,7 @@ function rowsOf(
   { line, sum, ha, hb, mean, step }: MeasureResult,
   fmtSnow: (metres: number) => string,
 ): HTMLElement {
+  const steepest = (deg: number) => steepestText(deg, sum.coverage < 1);
   const snow = Number.isFinite(sum.depthMax)
     ? [fmtSnow(sum.depthMax), fmtSnow(sum.depthMean)]
     : ['–'];
@@ -77,9 +79,9 @@ function rowsOf(
     row(
       t('steepest slope'),
       t('over {metres} m', { metres: Math.max(WIN_M, step) }),
-      fmtDeg(sum.lineMax),
+      steepest(sum.lineMax),
     ),
-    row(t('terrain'), t('average · steepest'), fmtDeg(sum.terrainMean), fmtDeg(sum.terrainMax)),
+    row(t('terrain'), t('average · steepest'), fmtDeg(sum.terrainMean), steepest(sum.terrainMax)),
     row(t('snow'), t('deepest · average'), ...snow),
   );
 }
