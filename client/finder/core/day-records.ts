@@ -75,6 +75,10 @@ const sourceOf = (word: unknown): AvalancheSource =>
 const finite = (value: unknown): number | null =>
   Number.isFinite(value) ? (value as number) : null;
 
+/** Rankings write 0 or less where they know none, which would pass for less than the lowest. */
+const dangerLevel = (value: number | null | undefined): number | null =>
+  value && value > 0 ? value : null;
+
 /** What is known of one tour, value by value: objects for the rows of a whole day would take longer than all else. */
 type Told = <Name extends keyof GraphDayEntry>(name: Name) => GraphDayEntry[Name];
 
@@ -93,7 +97,7 @@ function recordOf(told: Told): TourDayRecord {
     unscored: listed && score === null,
     listed,
     why: listed ? '' : state || 'not listed',
-    l: told('avy_level') ?? null,
+    l: dangerLevel(told('avy_level')),
     cm: told('avy_core_m') ?? null,
     src: sourceOf(told('avy_src')),
     note: told('way_down_why') ?? told('avy_text') ?? '',
@@ -192,7 +196,7 @@ export function dayFromRow(
     score: finite(at('score')) ?? 0,
     listed: code === 0,
     why: code ? (why[code] ?? 'not listed') : '',
-    l: at('l'),
+    l: dangerLevel(at('l')),
     cm: at('cm'),
     src: sourceOf(src[at<number>('src') ?? -1]),
     new1: at('new1'),
@@ -210,7 +214,7 @@ export function dayFromTile({ sn = {}, av = {}, t, ...entry }: TileDayEntry): To
     score: finite(entry.score) ?? 0,
     listed: true,
     why: '',
-    l: av.l,
+    l: dangerLevel(av.l),
     cm: av.cm,
     src: sourceOf(av.s),
     note: av.x ?? '',

@@ -31,6 +31,8 @@ test.each([
     { listed: false, why: 'thin', src: 'none', sun: null },
   ],
   [dayFromRow(OLD, ['', 'thin'], [], [7, 9]), { listed: false, why: 'not listed' }],
+  // No level is no low one.
+  [dayFromTile({ r: 'a', id: 1, av: { l: 0, cm: 0, s: 'bulletin' } }), { l: null }],
   [
     dayFromTile({ r: 'a', id: 1, score: 9, av: { l: 3, cm: 12, s: 'bulletin' }, t: { sun: 0.3 } }),
     { listed: true, l: 3, cm: 12, src: 'bulletin', sun: 0.3 },
