@@ -177,6 +177,12 @@ async function inLists(
 const most = (day: AnyDay, places: readonly Place[], isValid = true) =>
   Math.max(...places.flatMap((at) => HALVES.map((half) => given(day, at, half, isValid))));
 
+/** Whether a service gives a level for any place of a region. */
+const ratesAny = (day: AnyDay, region: Place['region']) =>
+  Array.from({ length: HIGHEST_M / 20 + 1 }, (_, step) => 20 * step).some((zM) =>
+    HALVES.some((half) => given(day, { region, zM }, half, false) > 0),
+  );
+
 async function checkLists(day: AnyDay, dice: Dice, danger: Danger, what: string): Promise<void> {
   const tours = anyTours(dice);
   const isChecked = dice.chance(0.7);
@@ -193,8 +199,12 @@ async function checkLists(day: AnyDay, dice: Dice, danger: Danger, what: string)
     const now = most(day, upTo(top.zM));
     const possible = most(day, upTo(isTopKnown ? top.zM : HIGHEST_M), false);
     const official = Math.max(src === 'bulletin' ? ranked : 0, possible);
+    const isPartUnrated = ends.some((end) => !ratesAny(day, end.region));
     for (const { level, isOfficial } of levels) {
-      expect(level, `too low: ${of}`).toBeGreaterThanOrEqual(now);
+      // A low level at one end says nothing of the other, where nobody gives any.
+      if (isPartUnrated && !ranked) expect([1, 2], `calm: ${of}`).not.toContain(level);
+      if (level || !isPartUnrated) expect(level, `too low: ${of}`).toBeGreaterThanOrEqual(now);
+      else expect(now, `not told: ${of}`).toBeLessThan(3);
       if (isOfficial) expect(level, `no service says so: ${of}`).toBeLessThanOrEqual(official);
     }
     const isUnchecked = now >= HIGH && !(isChecked && ranked >= now);

@@ -65,7 +65,10 @@ export const beyondNetworks = (
 /** `now`: the highest danger around the tour. A ranking by a bulletin knows how high the tour leads, and its row does not. */
 export function olderTourDay(record: TourDayRecord, now: DangerNow, date: string): string {
   const { level } = now;
-  const told = withDanger(record, record.src === 'bulletin' ? { ...now, level: 0 } : now);
+  const told = withDanger(
+    record,
+    record.src === 'bulletin' ? { ...now, level: 0, atLeast: 0 } : now,
+  );
   return joined(
     dayLine(told, date, level),
     level > (told.l ?? 0) && t('up to level {n} in the region', { n: level }),

@@ -25,6 +25,9 @@ export interface EndsLevels {
   dangerAtEnds(date: string | null, tour: object, endsOf: () => readonly TourEnd[]): DangerNow;
 }
 
+/** Up to here, the level of one end would reassure of another that nobody rates. */
+const CALM_LEVEL = 2;
+
 /**
  * The highest of the day in the regions at both ends, from the valley up to the tour's top: nobody knows here how high
  * it is in which of them, and borders run along crests.
@@ -38,9 +41,9 @@ function dangerAt(
   const { daily, regions, period, other } = issue;
   const halves = [{ period, daily }, ...(other ? [other] : [])];
   const regionsAtEnds = ends.flatMap(({ lon, lat, topM }) =>
-    regionsNear(regions, lon, lat).map((region) => ({ region, topM })),
+    regionsNear(regions, lon, lat).map((region, i) => ({ region, topM, isOwn: i === 0 })),
   );
-  const atEnds = regionsAtEnds.map(({ region, topM }) => {
+  const atEnds = regionsAtEnds.map(({ region, topM, isOwn }) => {
     const treeline = treelineOf(region);
     const levels = halves.flatMap((half) => {
       const bulletin = ratingBulletin(half.daily, region.id);
@@ -49,10 +52,14 @@ function dangerAt(
     });
     const standing = standings.get(region.id) ?? regionStanding(issue, region.id);
     standings.set(region.id, standing);
-    return { levels, ...standing };
+    return { level: Math.max(0, ...levels), isOwn, ...standing };
   });
+  const highest = Math.max(0, ...atEnds.map(({ level }) => level));
+  const isPartUnrated = atEnds.some(({ level, isOwn }) => isOwn && !level);
   return {
-    level: Math.max(0, ...atEnds.flatMap(({ levels }) => levels)),
+    ...(isPartUnrated && highest <= CALM_LEVEL
+      ? { level: 0, atLeast: highest }
+      : { level: highest }),
     hasEnded: atEnds.some(({ hasEnded }) => hasEnded),
     isPreview: atEnds.some(({ isPreview }) => isPreview),
   };

@@ -8,7 +8,10 @@ export type AvalancheSource = 'bulletin' | 'estimate' | 'none';
 type Standing = Pick<RegionStanding, 'hasEnded' | 'isPreview'>;
 
 /** What is known of a tour's danger by now: the highest level of the day, 0 for not known. */
-export interface DangerNow extends Standing, HighestLevel {}
+export interface DangerNow extends Standing, HighestLevel {
+  /** Of a tour that is rated in part: no ranking's lower level holds. */
+  readonly atLeast?: number;
+}
 
 export const UNKNOWN_DANGER: DangerNow = { level: 0, hasEnded: false, isPreview: false };
 
@@ -77,10 +80,11 @@ export function isRaisedTo(level: number, record: TourDayAnswer): boolean {
 /** Whatever the ranking says, no tour is told safer than the bulletins have it by now. */
 export function withDanger<Answer extends TourDayAnswer>(
   record: Answer,
-  { level, isEstimate, hasEnded, isPreview }: DangerNow,
+  { level: known, atLeast = 0, isEstimate, hasEnded, isPreview }: DangerNow,
 ): Answer | TourDayRecord {
   if (!record) return record;
   const { l, src, checkedBy = src } = record;
+  const level = known || (l && l < atLeast ? atLeast : 0);
   const told = hasEnded || isPreview ? { ...record, hasEnded, isPreview } : record;
   const by = isEstimate ? 'estimate' : 'bulletin';
   const isTold = level === l && src === by;
