@@ -167,16 +167,22 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     hooks.panelFocus.leave(root);
   }
 
+  /** The last row's name, which stays in the field. */
+  let picked = '';
+
   function pick(index: number): void {
     const row = results[index];
     if (!row) return;
-    input.value = row.name;
+    picked = row.name;
+    input.value = picked;
     close();
     hooks.onPick(row);
   }
 
   function openFinder(): void {
-    const text = input.value.trim();
+    // What was looked up before would leave out all other tours.
+    const text = input.value === picked ? '' : input.value.trim();
+    input.value = '';
     close();
     hooks.onTourFinder?.(text);
   }

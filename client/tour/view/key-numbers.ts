@@ -67,18 +67,21 @@ function dangerOf({
   avyEstimated,
   isGroundUnread,
   isPartUnrated,
-}: TourViewRecord): HTMLElement | null {
-  if (!levels && !avyEstimated && !isPartUnrated) return null;
-  return h(
+}: TourViewRecord): readonly [levels: HTMLElement, about: HTMLElement | false] | [] {
+  if (!levels && !avyEstimated && !isPartUnrated) return [];
+  const told = h(
     'div',
     'tv-levels',
     day && h('small', '', t('Avalanche danger on {d}', { d: fmtDate(day) })),
     ...(levels ? dangerRows(levels.danger, isGroundUnread) : []),
     !levels && isPartUnrated && h('p', '', t('Avalanche danger unknown')),
-    levels?.about && h('small', '', levels.about),
-    (avyEstimated || levels?.about === '') &&
-      h('small', '', t(levels?.about ? ESTIMATE_IN_PART : ESTIMATE)),
   );
+  const isEstimate = avyEstimated || levels?.about === '';
+  const about = [
+    levels?.about,
+    isEstimate && t(levels?.about ? ESTIMATE_IN_PART : ESTIMATE),
+  ].flatMap((words) => (words ? [h('small', '', words)] : []));
+  return [told, about.length > 0 && h('div', 'tv-levels', ...about)];
 }
 
 export function keyNumbers(view: TourViewRecord): HTMLElement | null {
@@ -87,6 +90,7 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
   const [up, down] = climbAndDescent(sum);
   const time = timeText && h('b', '', `≈ ${timeText}`);
   if (time) time.title = t('estimate, DAV rule: 350 m up or 4 km an hour');
+  const [danger, aboutDanger] = dangerOf(view);
   const numbers = h(
     'div',
     'tv-numbers',
@@ -98,8 +102,9 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
       h('span', '', h('span', '', fmtDist(sum.length)), h('span', '', down)),
     ),
     // Ahead of the rest: a panel at the foot of the map has room for little more.
-    dangerOf(view),
+    danger,
     h('div', 'tv-risks', steepest(sum, view), slopes(sum, view), warnings(view)),
+    aboutDanger,
   );
   numbers.role = 'group';
   numbers.ariaLabel = t('the numbers of this tour');
