@@ -20,7 +20,7 @@ import { createHistory } from './document/history.ts';
 import { createToursOnShow } from './document/on-show.ts';
 import { tourOfLines } from './files/read-tour-file.ts';
 import { createTourFiles } from './files/tour-files.ts';
-import { isTourInView, showOnGround } from './files/whole-tour.ts';
+import { isPartCovered, isTourInView, showOnGround } from './files/whole-tour.ts';
 import { createHand } from './hand/hand.ts';
 import type { TourEditorHost } from './host.ts';
 import { STALE } from './legs/leg-desk.ts';
@@ -160,6 +160,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   }
 
   async function open(tour?: TourDraft): Promise<void> {
+    const wasOnShow = !tour && made.onShow.isUntouched();
     if (!made.onShow.takeOver(tour)) return;
     found = tour ? '' : handKey(state.doc);
     state.active = true;
@@ -169,7 +170,10 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     state.touchSeen ||= matchMedia('(pointer: coarse)').matches;
     made.panel.opened();
     drawAll();
-    await readGround();
+    const ground = readGround();
+    // The editor's panel may lie over the start of what was looked at without it.
+    if (wasOnShow && isPartCovered(ctx)) void showOnGround(ctx, ground);
+    await ground;
     if (state.active && made.legs.isTourHere()) void made.reading.rebuildStale();
   }
 

@@ -37,15 +37,27 @@ function pointsOf(doc: TourDocument): LonLat[] {
   return points;
 }
 
-/** False where panels cover most of what the window shows of it, or the window shows nothing. */
-export function isTourInView({ host, rooms, state }: EditorContext): boolean {
+/** Of the points along the tour: those in the window, and those that no panel covers. */
+function pointsInView({ host, rooms, state }: EditorContext) {
   const line = pointsAlong(legs(state.doc));
   const points = line.map(([lon, lat]) => rooms.route.toScreen(lon, lat) ?? [-1, -1]);
   const { clientWidth: width, clientHeight: height } = host.canvas;
   const within = ({ l, t, r, b }: ReturnType<typeof host.room>) =>
     points.filter(([x, y]) => x >= l && y >= t && x <= r && y <= b).length;
   const seen = within({ l: 0, t: 0, r: width, b: height });
-  return !points.length || within(host.room()) > seen / 2;
+  return { all: points.length, seen, free: within(host.room()) };
+}
+
+/** False where panels cover most of what the window shows of it, or the window shows nothing. */
+export function isTourInView(ctx: EditorContext): boolean {
+  const { all, seen, free } = pointsInView(ctx);
+  return !all || free > seen / 2;
+}
+
+/** The window shows all of it, but some lies under panels. */
+export function isPartCovered(ctx: EditorContext): boolean {
+  const { all, seen, free } = pointsInView(ctx);
+  return seen === all && free < all;
 }
 
 export function showWholeTour({ host, rooms, state, terrain }: EditorContext): void {

@@ -31,7 +31,8 @@ export const tourPanel: Rows = {
     'Annulla (o tocca con due dita)',
     'Deshacer (o toca con dos dedos)',
   ],
-  Clear: ['Leeren', 'Effacer', 'Svuota', 'Vaciar'],
+  // What is drawn is kept: it begins another tour.
+  Clear: ['Neue Tour', 'Nouvelle rando', 'Nuova gita', 'Ruta nueva'],
 
   'Skin up': ['Aufstieg', 'Montée en peaux', 'Salita con le pelli', 'Subida con pieles'],
   'Ski down': ['Abfahrt', 'Descente', 'Discesa', 'Bajada'],
