@@ -59,7 +59,8 @@ const constants = (keys: readonly Key[]) =>
     .join('\n');
 
 /**
- * GLSL: `goldenTone(c, n, keep, dataK)`, `nightTone(c, keep, dataK)` and `castShadow(c, world, imgK, keep)`.
+ * GLSL: `goldenTone(c, n, keep, dataK)`, `nightTone(c, keep, dataK)`, `castShadow(c, world, imgK, keep)` and
+ * `lowSunAt(world)`, the share of the low sun that reaches a place.
  * `keep` is how much of it the ground takes, `imgK` the share of the colour that is a picture, `dataK` that
  * of data, which stays readable.
  */
@@ -101,6 +102,11 @@ float shadowAt(vec2 uv) {
   if (near > 0.0) lit = mix(lit, textureLod(csTex, uv, 0.0).r, near);
   return (1.0 - lit) * inWide;
 }
+// The shadows themselves come in slowly as the sun rises, or its first warmth would lie on all ground alike.
+float lowSunAt(vec2 world) {
+  if (csGold <= 0.0 || csOn <= 0.0 || csSunW.y <= 0.0) return 1.0;
+  return 1.0 - shadowAt((world - csRect.xy) / csRect.zw);
+}
 vec3 castShadow(vec3 c, vec2 world, float imgK, float keep) {
   if (keep <= 0.0 || csOn <= 0.0) return c;
   float shadow = shadowAt((world - csRect.xy) / csRect.zw) * csOn * keep;
@@ -110,5 +116,6 @@ vec3 castShadow(vec3 c, vec2 world, float imgK, float keep) {
   return c * mix(vec3(1.0), csShade, min(1.0, k));
 }
 #else
+float lowSunAt(vec2 world) { return 1.0; }
 vec3 castShadow(vec3 c, vec2 world, float imgK, float keep) { return c; }
 #endif`;

@@ -26,3 +26,13 @@ test('shadows darken snow fully, pictures less, and end softly with their raster
   );
   expect(off, `drawn: ${JSON.stringify(found)}`).toEqual([]);
 });
+
+test('the first warm light lies only where the sun reaches, however faint its shadows are', async ({
+  lab,
+}) => {
+  const { warmed } = lab.load<typeof import('./cast-shadow.page.ts')>(
+    'e2e/shading/cast-shadow.page.ts',
+  );
+  const [shaded, lit] = await warmed([0.5, 2.6]);
+  expect([shaded, lit]).toEqual([128, Math.round(255 * 0.5 * 1.16)]);
+});

@@ -66,7 +66,7 @@ vec3 litBy(vec3 c, Ground g, Layers k, vec3 n, vec3 V, float dist, float shadeK,
   float keep = (1.0 - g.regional) * (1.0 - ovTerr);
   // A closed cover of clouds lets hardly any of the low sun's warmth through.
   float clear = 1.0 - 0.8 * skyK * skyCover * skyCover;
-  c = goldenTone(c, n, keep * clear, k.snowA);
+  c = goldenTone(c, n, keep * clear * lowSunAt(g.wpos), k.snowA);
   vec3 open = nightTone(c, keep, k.snowA);
   c = castShadow(open, g.wpos, g.photo, keep);
   lit = luma(c) / max(luma(open), 0.01);
