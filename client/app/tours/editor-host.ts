@@ -39,6 +39,8 @@ export interface EditorParts extends Pick<LateParts, 'lines' | 'skiStatus'> {
 
 /** Above the bar that floats over the map's lower edge. */
 const BAR_PX = 80;
+/** Between the editor's panel and its tools. */
+const ASIDE_PX = 14;
 /** For a tile of mobile coverage. */
 const TILE_MS = 10_000;
 const LEAST = { width: 200, height: 150 };
@@ -78,7 +80,11 @@ export function createEditorHost(
       const edge = !isPhone || isSheet || !isOpen(panel) ? width : panel.offsetLeft;
       const right = boxOf('ctlNorth').left || edge;
       if (isPhone) return [0, right];
-      if (isOpen(panel) && !isOnShow) return [dockPx('--tqL'), right];
+      if (isOpen(panel) && !isOnShow) {
+        // The editor's tools float beside its panel, once that has slid in: under them, one would neither see nor paint.
+        const tools = document.getElementById('teMapTools')?.offsetWidth;
+        return [dockPx('--tqL') + (tools ? tools + ASIDE_PX : 0), right];
+      }
       // Who picks one suggested tour after another keeps their list, which stands at the left of wide windows.
       const list = boxOf('suggestPanel');
       const listRight = list.left < width / 2 ? list.right : 0;
