@@ -121,6 +121,7 @@ export function fakeEditor({
       readBytes: unanswered,
     }),
     places: () => [],
+    signAt: () => null,
     huts: async () => [],
     stops: async () => [],
     pistes: () => ({ visible: false, feats: [], linesAt: async () => [], pick: () => null }),

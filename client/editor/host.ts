@@ -50,7 +50,7 @@ export interface TourEditorHost {
   toast(text: string, ms?: number): void;
   /** The ground under a point of the window, in CSS pixels. */
   pick(x: number, y: number): GroundHit | null;
-  /** Where the hut, stop or car park stands whose sign is there. */
+  /** Where the summit, pass, hut, stop or car park is whose name or sign is there. */
   signAt(x: number, y: number, touch: boolean): LonLat | null;
 
   /** Of the shown day; null and -1 until they have come. */

@@ -8,10 +8,12 @@ import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
 import type { RouteClient } from '../route/worker/route-client.ts';
 import type { TourNameResult } from '../tour/name/name-tour.ts';
 import type { TourSource, TourViewRecord } from '../tour/view/tour-record.ts';
+import type { Tip } from './brush/stroke-tips.ts';
 import type { TourDraft } from './document/drafts.ts';
 import type { TourEditorHost } from './host.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
 import type { LegRoom } from './legs/legs.ts';
+import type { ScreenPoint } from './map/drawn-ground.ts';
 import type { EditorState, EditorTool, NewTour } from './state.ts';
 
 /** A recorded step back. */
@@ -101,11 +103,14 @@ export interface RouteOnMap {
 export interface GroundBrush {
   /** A stroke is under way. */
   readonly active: boolean;
-  /** False where there is no ground under the point, as all points in CSS pixels of the window. */
-  begin(x: number, y: number, brush: Brush): boolean;
+  /**
+   * Both ends of a stroke may be on the name of a place, told by `tip`. False where there is neither that nor ground
+   * under the point, as all points in CSS pixels of the window.
+   */
+  begin(at: ScreenPoint, brush: Brush, tip: Tip | null): boolean;
   move(x: number, y: number): void;
   /** Null for a mere dab. */
-  end(): {
+  end(tip: Tip | null): {
     readonly pts: readonly (readonly [x: number, z: number])[];
     readonly radius: number;
     readonly guarded: number;

@@ -1,4 +1,5 @@
 // Runs in the page: the whole tour editor over a made-up mountain, for hands that paint on it. It draws no map.
+import { PerspectiveCamera } from 'three';
 import { createTourEditor, type OpenTourEditor } from '../../client/editor/editor.ts';
 import { beside, cone, fakeEditor, groundOf, SUMMIT } from '../../client/editor/fake-editor.ts';
 import type { TourFiles } from '../../client/editor/rooms.ts';
@@ -19,6 +20,23 @@ const FRAME = new Frame(REGIONS.alps.frame);
 const [SUMMIT_X, SUMMIT_Z] = FRAME.toWorld(...SUMMIT);
 /** Of the ground in a CSS pixel. */
 const PX_M = 5;
+const EYE_M = 100_000;
+/** A hut whose name stands above it, in CSS pixels. */
+const HUT = [850, 400] as const;
+const NAME_PX = 30;
+
+const groundAt = (x: number, y: number) => [SUMMIT_X + x * PX_M, SUMMIT_Z + y * PX_M] as const;
+
+/** From so high above that a pixel is as large everywhere. */
+function eyeAbove(): PerspectiveCamera {
+  const fov = 2 * Math.atan((innerHeight * PX_M) / 2 / EYE_M) * (180 / Math.PI);
+  const camera = new PerspectiveCamera(fov, innerWidth / innerHeight, 1000, 2 * EYE_M);
+  const [x, z] = groundAt(innerWidth / 2, innerHeight / 2);
+  camera.position.set(x, EYE_M, z);
+  camera.rotation.set(-Math.PI / 2, 0, 0);
+  camera.updateMatrixWorld();
+  return camera;
+}
 
 let editor: OpenTourEditor;
 let file = '';
@@ -40,10 +58,16 @@ export async function open(): Promise<void> {
   editor = createTourEditor({
     ...host,
     canvas,
+    camera: eyeAbove(),
+    signAt: (x, y) =>
+      Math.hypot(x - HUT[0], y - HUT[1] + NAME_PX) < 10 ? FRAME.toGeo(...groundAt(...HUT)) : null,
     panel: document.getElementById('sheetTour')!,
     strip: profileStrip(),
     ts: () => ground as unknown as CellStore,
-    pick: (x, y) => ({ x: SUMMIT_X + x * PX_M, z: SUMMIT_Z + y * PX_M }) as GroundHit,
+    pick(x, y) {
+      const [groundX, z] = groundAt(x, y);
+      return { x: groundX, z } as GroundHit;
+    },
     fmtSnow: (metres) => `${metres} m`,
     room: () => ({ l: 0, t: 0, r: innerWidth, b: innerHeight }),
     poke() {},
@@ -77,6 +101,12 @@ export async function come(how: Coming): Promise<void> {
 }
 
 export const painted = (): number => strokes(editor.doc).length;
+/** Both ends of the last stroke, in CSS pixels. */
+export const lastTips = () =>
+  [0, -1].map((tip) => {
+    const [x, z] = FRAME.toWorld(...strokes(editor.doc).at(-1)!.path.at(tip)!);
+    return [Math.round((x - SUMMIT_X) / PX_M), Math.round((z - SUMMIT_Z) / PX_M)];
+  });
 export const lastBrush = () => strokes(editor.doc).at(-1)?.brush ?? 'A';
 
 export const beginNote = (): void => editor.setTool('note');

@@ -41,6 +41,29 @@ test('the chosen brush paints, also once its stroke is taken back, and another t
   expect(brushes).toEqual(['B', 'B', 'A']);
 });
 
+test('a stroke that begins or ends on a name does so at its place, and one that crosses it goes on', async ({
+  open,
+}) => {
+  const { page, editor } = await openEditor(await open({ viewport: { width: 1000, height: 700 } }));
+  type Point = readonly [x: number, y: number];
+  async function tipsOf(begin: Point, ...way: Point[]) {
+    await page.mouse.move(...begin);
+    await page.keyboard.down('Space');
+    await page.mouse.down();
+    for (const at of way) await page.mouse.move(...at, { steps: 8 });
+    await page.mouse.up();
+    await page.keyboard.up('Space');
+    return editor.lastTips();
+  }
+  const far: Point = [600, 500];
+  const name: Point = [850, 370];
+  const hut: Point = [850, 400];
+  const beyond: Point = [900, 200];
+  expect(await tipsOf(far, name)).toEqual([far, hut]);
+  expect(await tipsOf(name, far)).toEqual([hut, far]);
+  expect(await tipsOf(far, name, beyond)).toEqual([far, beyond]);
+});
+
 test('a stroke that is under way when another tour comes is not painted on that one', async ({
   open,
 }) => {

@@ -41,6 +41,8 @@ export interface EditorParts extends Pick<LateParts, 'lines' | 'skiStatus'> {
 const BAR_PX = 80;
 /** Between the editor's panel and its tools. */
 const ASIDE_PX = 14;
+/** Places that are as small as a tour's end. Other names stand for whole areas. */
+const GOALS: ReadonlySet<string> = new Set(['peak', 'pass', 'hut']);
 /** For a tile of mobile coverage. */
 const TILE_MS = 10_000;
 const LEAST = { width: 200, height: 150 };
@@ -147,7 +149,11 @@ export function createEditorHost(
     poke: map.poke,
     toast: env.toast,
     pick: map.hitAt,
-    signAt: (...point) => mapOv.signAt(...point)?.at ?? null,
+    signAt(...point) {
+      const named = neighbours.places.labelPlaceAt(...point)?.place;
+      if (named && GOALS.has(named.kind)) return [named.lon, named.lat];
+      return mapOv.signAt(...point)?.at ?? null;
+    },
 
     snowAt: (lon, lat) => lines.lineSource().valueAt(lon, lat),
     landcoverAt: (lon, lat) => lines.lineSource().landcoverAt(lon, lat),

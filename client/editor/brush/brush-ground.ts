@@ -3,7 +3,7 @@ import type { TourEditorHost } from '../host.ts';
 import { createDrawnGround, type GroundOnScreen, type GroundPoint } from '../map/drawn-ground.ts';
 
 /** The brush's radius in CSS pixels, and its bounds on the ground in metres. */
-const BRUSH_PX = 62;
+export const BRUSH_PX = 62;
 const RADIUS = { least: 25, most: 2000, unknown: 80 };
 /** Metres to either side over which the ground's picture is taken as flat. */
 const NEAR_M = 8;

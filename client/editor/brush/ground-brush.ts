@@ -9,7 +9,7 @@ import type { TourEditorHost } from '../host.ts';
 import type { GroundPoint } from '../map/drawn-ground.ts';
 import type { GroundBrush } from '../rooms.ts';
 import { createBrushGround } from './brush-ground.ts';
-import { type BrushStroke, beginStroke, endStroke, moveStroke } from './brush-walk.ts';
+import { type BrushStroke, beginStroke, endStroke, moveStroke, type Stamp } from './brush-walk.ts';
 import {
   bandAlong,
   bandAround,
@@ -21,6 +21,7 @@ import {
 import { PaintMask, writeAttribute } from './paint-mask.ts';
 import { BRUSH_HEX, PAINT_LIFT, paintMaterial, plainColour } from './paint-material.ts';
 import { Streaks } from './streaks.ts';
+import { beginAtPlace, endAtPlace, isLeftBehind, type Tip } from './stroke-tips.ts';
 
 const LIVE_OPACITY = 0.42;
 const TRAIL_OPACITY = 0.3;
@@ -69,6 +70,8 @@ export function createGroundBrush(
   const trails = new Map<object, PaintMask>();
   let brush: Brush = 'A';
   let stroke: BrushStroke | null = null;
+  /** Where the stroke began on a name. */
+  let begun: Tip | null = null;
   let told: GroundPoint = [0, 0];
   let mask: PaintMask | null = null;
   /** The paint of the last stroke, until it is known whether that stays. */
@@ -93,6 +96,17 @@ export function createGroundBrush(
     const [lon, lat] = frame.toGeo(...at);
     dot.setData([], [{ lon, lat }]);
     dot.place(frame, ground.heightAt);
+  }
+
+  function start(at: GroundPoint): void {
+    mask?.dispose();
+    const { radius } = ground.local(at);
+    stroke = beginStroke(at, radius);
+    mask = new PaintMask(scene, live, radius, ground.heightAt);
+    mask.stamp(at, at);
+    showDot(at);
+    showFlow(at, radius);
+    tell(at);
   }
 
   function hideBrush(): void {
@@ -221,27 +235,25 @@ export function createGroundBrush(
       return stroke !== null;
     },
 
-    begin(x, y, wanted) {
-      mask?.dispose();
+    begin(at, wanted, tip) {
       hideBrush();
-      const hit = ground.pick(x, y);
+      const hit = ground.pick(...at) ?? tip?.place;
       if (!hit) return false;
       setBrush(wanted);
-      const { radius } = ground.local(hit);
-      stroke = beginStroke(hit, radius);
-      mask = new PaintMask(scene, live, radius, ground.heightAt);
-      mask.stamp(hit, hit);
-      showDot(hit);
-      showFlow(hit, radius);
-      tell(hit);
+      begun = tip;
+      start(hit);
       host.poke();
       return true;
     },
 
     move(x, y) {
-      if (!stroke || !mask) return;
-      const painted = mask;
-      moveStroke(stroke, [x, y], ground, (from, to, walked) => painted.stamp(from, to, walked));
+      if (!stroke) return;
+      const stamp: Stamp = (from, to, walked) => mask?.stamp(from, to, walked);
+      moveStroke(stroke, [x, y], ground, stamp);
+      if (begun && isLeftBehind(stroke, begun.place, [x, y], ground)) {
+        start(begun.place);
+        moveStroke(stroke, [x, y], ground, stamp);
+      }
       const { dot: middle, radius } = stroke;
       showDot(middle);
       showFlow(middle, radius);
@@ -249,7 +261,7 @@ export function createGroundBrush(
       host.poke();
     },
 
-    end() {
+    end(tip) {
       const ended = stroke;
       const painted = mask;
       stroke = null;
@@ -260,8 +272,12 @@ export function createGroundBrush(
         painted?.dispose();
         return null;
       }
-      const { pts, radius, guarded } = ended;
-      wet = { mask: painted, points: pts.length, radius };
+      const { radius, guarded } = ended;
+      let pts: readonly GroundPoint[] = ended.pts;
+      if (tip) pts = endAtPlace(pts, radius, tip, ground);
+      if (begun) pts = beginAtPlace(pts, radius, begun, ground);
+      if (pts !== ended.pts) painted.dispose();
+      else wet = { mask: painted, points: pts.length, radius };
       return { pts, radius, guarded, brush };
     },
 

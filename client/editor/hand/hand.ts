@@ -3,6 +3,8 @@ import { t } from '../../core/language/i18n.ts';
 import { TEXT_FIELDS } from '../../core/text-fields.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Brush } from '../../route/document/types.ts';
+import type { Tip } from '../brush/stroke-tips.ts';
+import type { ScreenPoint } from '../map/drawn-ground.ts';
 import type { EditorContext, EditorHand } from '../rooms.ts';
 import { isLookedAt, isNewBrush } from '../state.ts';
 import { createClickTool } from './click-tool.ts';
@@ -52,8 +54,12 @@ export function createHand(ctx: EditorContext): EditorHand {
   const dots = createWaypointDots(ctx, hits);
   const click = createClickTool(ctx, hits);
 
-  let stroke: { readonly pointer: number; readonly input: Input; readonly startMs: number } | null =
-    null;
+  let stroke: {
+    readonly pointer: number;
+    readonly input: Input;
+    readonly startMs: number;
+    at: ScreenPoint;
+  } | null = null;
   let drag: (WaypointDrag & { readonly pointer: number }) | null = null;
   let gesture: Gesture | null = null;
   const fingers = new Map<number, readonly [x: number, y: number]>();
@@ -80,16 +86,24 @@ export function createHand(ctx: EditorContext): EditorHand {
     }
   }
 
-  function beginStroke(event: PointerEvent, [x, y]: readonly [number, number], input: Input): void {
-    if (!rooms.brush.begin(x, y, state.brush)) return;
-    stroke = { pointer: event.pointerId, input, startMs: runtime.ticksMs() };
+  /** The place that a stroke begins or ends at, if its name or sign is there. */
+  function tipAt(pointer: ScreenPoint): Tip | null {
+    const at = hits.markAt(...pointer);
+    const place = at && host.frame()?.toWorld(...at);
+    return place ? { pointer, place } : null;
+  }
+
+  function beginStroke(event: PointerEvent, at: ScreenPoint, input: Input): void {
+    if (!rooms.brush.begin(at, state.brush, tipAt(at))) return;
+    stroke = { pointer: event.pointerId, input, startMs: runtime.ticksMs(), at };
     capture(event);
   }
 
   function endStroke(isKept: boolean): void {
     if (!stroke) return;
+    const tip = isKept ? tipAt(stroke.at) : null;
     stroke = null;
-    const painted = rooms.brush.end();
+    const painted = rooms.brush.end(tip);
     const frame = host.frame();
     if (!held.size) rooms.brush.flowOff();
     if (!isKept || !painted || !frame) return;
@@ -298,10 +312,11 @@ export function createHand(ctx: EditorContext): EditorHand {
   }
 
   /** A pen draws finer than frames come; each point is a look at the ground, so that only the last ones count. */
-  function paintTo(event: PointerEvent): void {
+  function paintTo(event: PointerEvent, stroke: { at: ScreenPoint }): void {
     const isPen = event.pointerType === 'pen';
     const before = (isPen && event.getCoalescedEvents?.().slice(-PEN_POINTS, -1)) || [];
     for (const { clientX, clientY } of [...before, event]) rooms.brush.move(clientX, clientY);
+    stroke.at = [event.clientX, event.clientY];
   }
 
   function onMove(event: PointerEvent): void {
@@ -324,7 +339,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     }
     if (rooms.notes.move(event)) return;
     if (stroke) {
-      if (stroke.pointer === id) paintTo(event);
+      if (stroke.pointer === id) paintTo(event, stroke);
     } else if (drag) {
       if (drag.pointer === id) drag.move(x, y);
     } else if (!buttons && pointerType !== 'touch') {

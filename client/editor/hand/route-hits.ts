@@ -18,6 +18,8 @@ const STEP_M = 40;
 const MOST_POINTS = 3000;
 /** The tour's last point and the circle on it are one. */
 const SAME_PX = 1;
+/** Around a summit, where the ground close behind it is not meant. */
+const SUMMIT_PX = 10;
 const STOPS: ReadonlySet<string> = new Set(['summit', 'hut', 'bus', 'train']);
 
 interface ScreenPart {
@@ -49,8 +51,10 @@ export interface RouteHits {
   dotAt(x: number, y: number, px: number): Dot;
   /** Whether the next leg starts there, and `dot`, the circle that was hit, lies no nearer. */
   isAtEnd(x: number, y: number, px: number, dot?: LonLat): boolean;
-  /** The place whose sign is there, or the summit: a tour may begin or end at it. */
+  /** The place whose name or sign is there, or the summit: a tour may begin or end at it. */
   placeAt(x: number, y: number, input: Input): LonLat | null;
+  /** The same right there: a painted way may also end close by. */
+  markAt(x: number, y: number): LonLat | null;
   /** Summits, huts and bus stops that the paint of the shown way was put on. */
   stops(): readonly TourNode[];
   /** Lifts end where pistes begin, and are looked for before them. */
@@ -163,6 +167,13 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
     return best;
   }
 
+  function summitAt(x: number, y: number, px: number): LonLat | null {
+    const peaks = host.places().filter(({ kind }) => kind === 'peak');
+    const peak = nearest(peaks, ({ lon, lat }) => [lon, lat], [x, y], px);
+    if (!peak || !rooms.route.isSeen([peak.lon, peak.lat])) return null;
+    return [peak.lon, peak.lat];
+  }
+
   function stops(): readonly TourNode[] {
     const ids = new Set(
       path(state.doc, state.vid)
@@ -207,13 +218,10 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
       return endPx < px && (!dot || endPx <= awayPx(dot, [x, y]) + SAME_PX);
     },
 
-    placeAt(x, y, input) {
-      const sign = host.signAt(x, y, input !== 'mouse');
-      if (sign) return sign;
-      const peaks = host.places().filter(({ kind }) => kind === 'peak');
-      const peak = nearest(peaks, ({ lon, lat }) => [lon, lat], [x, y], REACH[input].dot);
-      return peak && [peak.lon, peak.lat];
-    },
+    placeAt: (x, y, input) =>
+      host.signAt(x, y, input !== 'mouse') ?? summitAt(x, y, REACH[input].dot),
+
+    markAt: (x, y) => host.signAt(x, y, false) ?? summitAt(x, y, SUMMIT_PX),
 
     liftAt(x, y, px) {
       let [best, bestPx]: [LineFeature | null, number] = [null, px];
