@@ -21,9 +21,11 @@ const [SUMMIT_X, SUMMIT_Z] = FRAME.toWorld(...SUMMIT);
 /** Of the ground in a CSS pixel. */
 const PX_M = 5;
 const EYE_M = 100_000;
-/** A hut whose name stands above it, in CSS pixels. */
+/** A hut, in CSS pixels, and how far above it its name stands, before ground that is far behind. */
 const HUT = [850, 400] as const;
 const NAME_PX = 30;
+const BEHIND_PX = 3000;
+const isOnName = (x: number, y: number) => Math.hypot(x - HUT[0], y - HUT[1] + NAME_PX) < 10;
 
 const groundAt = (x: number, y: number) => [SUMMIT_X + x * PX_M, SUMMIT_Z + y * PX_M] as const;
 
@@ -59,13 +61,12 @@ export async function open(): Promise<void> {
     ...host,
     canvas,
     camera: eyeAbove(),
-    signAt: (x, y) =>
-      Math.hypot(x - HUT[0], y - HUT[1] + NAME_PX) < 10 ? FRAME.toGeo(...groundAt(...HUT)) : null,
+    signAt: (x, y) => (isOnName(x, y) ? FRAME.toGeo(...groundAt(...HUT)) : null),
     panel: document.getElementById('sheetTour')!,
     strip: profileStrip(),
     ts: () => ground as unknown as CellStore,
     pick(x, y) {
-      const [groundX, z] = groundAt(x, y);
+      const [groundX, z] = groundAt(x, isOnName(x, y) ? y - BEHIND_PX : y);
       return { x: groundX, z } as GroundHit;
     },
     fmtSnow: (metres) => `${metres} m`,

@@ -9,7 +9,7 @@ import type { TourEditorHost } from '../host.ts';
 import type { GroundPoint } from '../map/drawn-ground.ts';
 import type { GroundBrush } from '../rooms.ts';
 import { createBrushGround } from './brush-ground.ts';
-import { type BrushStroke, beginStroke, endStroke, moveStroke, type Stamp } from './brush-walk.ts';
+import { type BrushStroke, beginStroke, endStroke, moveStroke } from './brush-walk.ts';
 import {
   bandAlong,
   bandAround,
@@ -21,7 +21,7 @@ import {
 import { PaintMask, writeAttribute } from './paint-mask.ts';
 import { BRUSH_HEX, PAINT_LIFT, paintMaterial, plainColour } from './paint-material.ts';
 import { Streaks } from './streaks.ts';
-import { beginAtPlace, endAtPlace, isLeftBehind, type Tip } from './stroke-tips.ts';
+import { beginAtPlace, endAtPlace, isAroundName, isNearPlace, type Tip } from './stroke-tips.ts';
 
 const LIVE_OPACITY = 0.42;
 const TRAIL_OPACITY = 0.3;
@@ -237,23 +237,26 @@ export function createGroundBrush(
 
     begin(at, wanted, tip) {
       hideBrush();
-      const hit = ground.pick(...at) ?? tip?.place;
-      if (!hit) return false;
+      const hit = ground.pick(...at);
+      const first = tip && (!hit || isNearPlace(hit, tip, ground)) ? tip.place : hit;
+      if (!first) return false;
       setBrush(wanted);
       begun = tip;
-      start(hit);
+      start(first);
       host.poke();
       return true;
     },
 
     move(x, y) {
       if (!stroke) return;
-      const stamp: Stamp = (from, to, walked) => mask?.stamp(from, to, walked);
-      moveStroke(stroke, [x, y], ground, stamp);
-      if (begun && isLeftBehind(stroke, begun.place, [x, y], ground)) {
-        start(begun.place);
-        moveStroke(stroke, [x, y], ground, stamp);
+      if (begun && stroke.pts[0] !== begun.place) {
+        // The ground behind the name was far away, and the pointer has yet to come down to the place.
+        const hit = ground.pick(x, y);
+        if (!isAroundName([x, y], begun, ground)) begun = null;
+        else if (hit && isNearPlace(hit, begun, ground)) start(begun.place);
       }
+      const painted = mask;
+      moveStroke(stroke, [x, y], ground, (from, to, walked) => painted?.stamp(from, to, walked));
       const { dot: middle, radius } = stroke;
       showDot(middle);
       showFlow(middle, radius);
@@ -274,8 +277,8 @@ export function createGroundBrush(
       }
       const { radius, guarded } = ended;
       let pts: readonly GroundPoint[] = ended.pts;
-      if (tip) pts = endAtPlace(pts, radius, tip, ground);
-      if (begun) pts = beginAtPlace(pts, radius, begun, ground);
+      if (tip) pts = endAtPlace(pts, tip, ground);
+      if (begun) pts = beginAtPlace(pts, begun, ground);
       if (pts !== ended.pts) painted.dispose();
       else wet = { mask: painted, points: pts.length, radius };
       return { pts, radius, guarded, brush };
