@@ -351,6 +351,12 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
         host.toast(t('Drop it on a lift, or delete it with the ×'), LOST_LIFT_MS);
         return;
       }
+      const leftM = target.moved ? metresAlong(lineOf(target.moved.route)).at(-1)! : Infinity;
+      if (leftM < WP.BEND_MIN_M) {
+        nothingCameOfIt();
+        host.toast(t('Nothing would be left of the tour'), TOLD_MS);
+        return;
+      }
       leaveRoad(target, ready.at);
       const touched = touchedBy(target, ready);
       const { id } = keep(target, ready);

@@ -96,7 +96,7 @@ test('tells of the ascent what bulletin and phone say, and the problems of the w
     {
       text: "75 % of the ascent is in level 3 (considerable) terrain (2,100-2,300 m); 25 % is in the bulletin's core zone (N-facing).",
       small:
-        'Bulletin of Tue 19 Jan, an earlier issue, valid until Wed 20 Jan, 12:00; the level is for the whole region, not this slope.',
+        'Bulletin of Tue 19 Jan, an earlier issue, valid until Wed 20 Jan, 12:00; the level is for that height in the whole region, not this slope.',
       colour: '#ff9900',
     },
     {

@@ -1,6 +1,7 @@
 // Whose word the danger levels along a tour are, for which day, and whether they still hold. Pure.
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { earlierText, endedText, nextEnd } from '../../avalanche/end-words.ts';
+import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import { regionStanding } from '../../bulletins/region-standing.ts';
 import { KIND } from '../../bulletins/selected-state.ts';
 import { capital } from '../../bulletins/words/sentence-language.ts';
@@ -28,7 +29,15 @@ export function aboutIssue(held: IssueInForce, regions: readonly string[]): stri
     state.cached && ` ${t('(the copy saved on this device: no connection)')}`,
   ].filter(Boolean);
   const values = { day: state.day && fmtDate(state.day), note: notes.join('') };
-  const bulletin = 'Bulletin of {day}{note}; the level is for the whole region, not this slope.';
+  // A valley tour's low level would pass for the whole region's.
+  const isByHeight = regions.some((id) =>
+    Object.values(ratingBulletin(held.daily, id)?.danger ?? {}).some((bands) =>
+      bands.some(({ lvl }) => lvl !== bands[0].lvl),
+    ),
+  );
+  const bulletin = isByHeight
+    ? 'Bulletin of {day}{note}; the level is for that height in the whole region, not this slope.'
+    : 'Bulletin of {day}{note}; the level is for the whole region, not this slope.';
   return [
     unofficial && `${unofficial}.`,
     end && `${capital(end)}.`,

@@ -185,6 +185,12 @@ export const editor: Rows = {
   'Rides {name}': ['Fährt mit {name}', 'Prend {name}', 'Prende {name}', 'Sube con {name}'],
   'the lift': ['dem Lift', 'la remontée', 'l’impianto', 'el remonte'],
   'Snaps to {name}': ['Folgt {name}', 'Suit {name}', 'Segue {name}', 'Sigue {name}'],
+  'Nothing would be left of the tour': [
+    'Von der Tour bliebe nichts übrig',
+    'Il ne resterait rien de la rando',
+    'Della gita non resterebbe nulla',
+    'No quedaría nada de la ruta',
+  ],
   'the road': ['der Straße', 'la route', 'la strada', 'la carretera'],
   'Delete this waypoint': [
     'Diesen Wegpunkt löschen',

@@ -54,6 +54,12 @@ export const hazards: Rows = {
     'Bollettino dell’{day}{note}; il grado vale per tutta la regione, non per questo pendio.',
     'Boletín del {day}{note}; el nivel vale para toda la región, no para esta ladera.',
   ],
+  'Bulletin of {day}{note}; the level is for that height in the whole region, not this slope.': [
+    'Bulletin vom {day}{note}; die Stufe gilt für diese Höhe in der ganzen Region, nicht für diesen Hang.',
+    'Bulletin du {day}{note} ; le niveau vaut pour cette altitude dans toute la région, pas pour cette pente.',
+    'Bollettino dell’{day}{note}; il grado vale per questa quota in tutta la regione, non per questo pendio.',
+    'Boletín del {day}{note}; el nivel vale para esta altitud en toda la región, no para esta ladera.',
+  ],
   'Estimate of {day}{note}.': [
     'Schätzung vom {day}{note}.',
     'Estimation du {day}{note}.',
