@@ -234,7 +234,7 @@ const LAYERS = [
 export function legendFaults(): string[] {
   const legend = $('legend');
   const half = halfName('afternoon');
-  const worse = t('{half}: higher, up to {level}', { half, level: 4 });
+  const worse = t('{half}: higher in places', { half });
   return LAYERS.flatMap(([layer, terrain, ...scales]) => {
     Object.assign(document.body.dataset, { snow: layer, terrain });
     const facts: LegendFacts = {

@@ -54,17 +54,17 @@ test.each<[string, string[], string[]]>([
     ['[Morning]', 'Afternoon: up to level 4'],
   ],
   ['a worse half by a third of a level', ['nudged'], ['[Morning]', 'Afternoon: up to level 3+']],
-  ['a half that is worse lower down', ['thawsBelow'], ['[Morning]', 'Afternoon: higher, up to 3']],
+  ['a half that is worse lower down', ['thawsBelow'], ['[Morning]', 'Afternoon: higher in places']],
   [
     'a half that is no worse than another region is all day',
     ['rises', 'high'],
-    ['[Morning]', 'Afternoon: higher, up to 4'],
+    ['[Morning]', 'Afternoon: higher in places'],
   ],
   ['another half of the same level', ['thaws'], ['[Morning]', 'Afternoon']],
   [
     'a half that is worse below the treeline of one region',
     ['highForest', 'lowForest'],
-    ['[Morning]', 'Afternoon: higher, up to 3'],
+    ['[Morning]', 'Afternoon: higher in places'],
   ],
   ['no half where both are the same', ['steady', 'unrated'], []],
 ])('in the morning offers %s', (_, regions, texts) => {

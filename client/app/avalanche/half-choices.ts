@@ -69,9 +69,9 @@ export function halfChoices(
     risen = risenIn(other, bulletin, there, layer.treelineOf(id)).reduce(worse, risen);
   }
   if (!isOffered) return [];
-  // "Up to level 4" alone says nothing where the shown half has that as well.
+  // "Up to level 4" would be taken for the rise of ground that has 4 in both halves.
   const words =
-    rank(risen) > rank(shown) ? '{half}: up to level {level}' : '{half}: higher, up to {level}';
+    rank(risen) > rank(shown) ? '{half}: up to level {level}' : '{half}: higher in places';
   return HALVES.map((half) => {
     const then = half === period ? undefined : risen;
     return {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createMeasuring } from './measuring.ts';
@@ -19,6 +20,9 @@ test('a measurement that ends before its code has come leaves no empty panel, an
     env: { reportingMap: () => false },
     neighbours: { spot: { closeReadout() {} }, tourView },
     news: { range: news, ground: { on() {} } },
+    mqPhone: { matches: false },
+    panelRoom: { close() {} },
+    runtime: fakeRuntime(),
     openSheet() {},
     closeSheet: ended,
   };

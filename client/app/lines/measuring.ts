@@ -12,6 +12,8 @@ import { fmtSnow } from '../../spot/snow-text.ts';
 import type { Measure } from '../../tour/measure/measure-tool.ts';
 import type { ShellContext } from '../shell-context.ts';
 
+const BAR_RESTS_MS = 500;
+
 export function createMeasuring(
   ctx: ShellContext,
   lines: TileReader & LineCursor,
@@ -20,6 +22,7 @@ export function createMeasuring(
   let tool: Measure | null = null;
   /** Where to measure from once the code is there. */
   let wanted: GroundHit | null = null;
+  let cancelRoom = () => {};
   let isTouched = matchMedia('(pointer: coarse)').matches;
   const noteTouch = ({ pointerType }: PointerEvent) => {
     isTouched = pointerType === 'touch';
@@ -32,8 +35,19 @@ export function createMeasuring(
     if (a) void neighbours.tourEd.startTourAt(a.lon, a.lat, b ? [b.lon, b.lat] : undefined);
   }
 
+  /** From under the panel, and the bar that rides up on it. Phones have the map below a cross instead. */
+  function bringOut({ x, z, h }: GroundHit): void {
+    if (mqPhone.matches) return;
+    cancelRoom = runtime.after(BAR_RESTS_MS, () => {
+      const at = S.frame?.toGeo(x, z);
+      if (at) ctx.panelRoom.open($('sheetMeasure'), [...at, h]);
+    });
+  }
+
   /** A tour that is on show has the panel again. */
   function leavePanel(): void {
+    cancelRoom();
+    ctx.panelRoom.close($('sheetMeasure'));
     const { isOnShow, renderTourView } = neighbours.tourView;
     if (isOnShow && isOpen($('sheetMeasure'))) renderTourView();
     else ctx.closeSheet('sheetMeasure');
@@ -114,6 +128,7 @@ export function createMeasuring(
         if (!hit || env.reportingMap() || !S.ts) return false;
         neighbours.spot.closeReadout();
         ctx.openSheet('sheetMeasure');
+        bringOut(hit);
         void begin(hit);
         return true;
       },

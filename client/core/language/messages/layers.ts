@@ -134,11 +134,11 @@ export const layers: Rows = {
     'Grigio o senza colore: non ancora letto',
     'Gris o sin color: aún sin leer',
   ],
-  '{half}: higher, up to {level}': [
-    '{half}: höher, bis {level}',
-    '{half} : plus élevé, max. {level}',
-    '{half}: più alto, fino a {level}',
-    '{half}: más alto, hasta {level}',
+  '{half}: higher in places': [
+    '{half}: stellenweise höher',
+    '{half} : plus élevé par endroits',
+    '{half}: più alto in certi punti',
+    '{half}: más alto en algunos sitios',
   ],
   '{half}: up to level {level}': [
     '{half}: bis Stufe {level}',
