@@ -14,6 +14,7 @@ import { asRecorded } from '../tour/gpx/gpx-legs.ts';
 import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import { createGroundBrush } from './brush/ground-brush.ts';
 import { createDangerChecks } from './checks/danger-checks.ts';
+import { createResortWords } from './checks/resort-words.ts';
 import { handKey } from './document/by-hand.ts';
 import type { TourDraft } from './document/drafts.ts';
 import { createHistory } from './document/history.ts';
@@ -84,6 +85,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   rooms.legs = createLegs(ctx);
   rooms.reading = createReading(ctx);
   rooms.checks = createDangerChecks(ctx);
+  rooms.resorts = createResortWords(ctx);
   rooms.sun = createSunAlongTour(ctx);
   rooms.title = createTourTitle(ctx);
   rooms.notes = createNotes(ctx);

@@ -12,6 +12,7 @@ import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { type HeightAt, raster } from '../route/terrain/made-up-tiles.ts';
 import { createRouteTerrain, type RouteGround } from '../route/terrain/route-terrain.ts';
 import { createRouteClient } from '../route/worker/route-client.ts';
+import { createResortWords } from './checks/resort-words.ts';
 import { createDrafts } from './document/drafts.ts';
 import { fakeShelf } from './document/fake-shelf.ts';
 import { createHistory } from './document/history.ts';
@@ -152,6 +153,10 @@ export function fakeEditor({
     }) as EditorRooms,
     changed: () => {},
   };
-  Object.assign(stand, { history: createHistory(editor), legs: createLegs(editor) });
+  Object.assign(stand, {
+    history: createHistory(editor),
+    legs: createLegs(editor),
+    resorts: createResortWords(editor),
+  });
   return editor;
 }

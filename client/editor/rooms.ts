@@ -3,7 +3,7 @@
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { DrapedPoly } from '../ground/draped-line.ts';
 import type { RouteProfile } from '../route/bends/route-profile.ts';
-import type { Brush, TourDocument, TourLeg } from '../route/document/types.ts';
+import type { Brush, LegRef, TourDocument, TourLeg } from '../route/document/types.ts';
 import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
 import type { RouteClient } from '../route/worker/route-client.ts';
 import type { TourNameResult } from '../tour/name/name-tour.ts';
@@ -14,6 +14,7 @@ import type { TourEditorHost } from './host.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
 import type { LegRoom } from './legs/legs.ts';
 import type { ScreenPoint } from './map/drawn-ground.ts';
+import type { LiftWords } from './panel/lift-words.ts';
 import type { EditorState, EditorTool, NewTour } from './state.ts';
 
 /** A recorded step back. */
@@ -217,6 +218,14 @@ export interface DangerChecks {
   forget(): void;
 }
 
+/** Whether lifts and runs are open. */
+export interface ResortWords {
+  /** Of the one that a leg follows. */
+  of(ref: LegRef | undefined): LiftWords;
+  /** Names those that are known to be closed, in sentences; empty for none. */
+  closedOn(way: readonly TourLeg[]): string;
+}
+
 /** Sun and snow along the shown way, for as long as its profile shows. */
 export interface SunAlongTour {
   /** The profile shows the tour, or something else. */
@@ -272,6 +281,7 @@ export interface EditorRooms {
   readonly brush: GroundBrush;
   readonly route: RouteOnMap;
   readonly checks: DangerChecks;
+  readonly resorts: ResortWords;
   readonly sun: SunAlongTour;
   readonly title: TourTitle;
   readonly notes: TourNotes;

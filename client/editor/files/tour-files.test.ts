@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { NO_SKI_STATUS, type SkiStatus } from '../../extras/status/live-status.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { CAM_FLAT_D1, cameraRamps } from '../../geo/view-ramps.ts';
 import { wantedTilt } from '../../map/far/tilt.ts';
@@ -12,13 +13,13 @@ import { addNote, noteAnchor, notes } from '../../route/document/notes.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import { isSameWork } from '../../route/document/same-tour.ts';
 import { serialize } from '../../route/document/text.ts';
-import type { SavedMapView } from '../../route/document/types.ts';
+import type { LegRef, SavedMapView } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { metresApart } from '../../route/line/polyline.ts';
 import { classifyGraphParts } from '../../tour/parts/by-slope.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { TourEditorHost } from '../host.ts';
-import type { GroundBrush, RouteOnMap, RouteReading, ToursOnShow } from '../rooms.ts';
+import type { EditorPanel, GroundBrush, RouteOnMap, RouteReading, ToursOnShow } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
 import { readSharedTour, readTourFile } from './read-tour-file.ts';
 import { createTourFiles } from './tour-files.ts';
@@ -124,6 +125,45 @@ test('whoever looks at a tour gets its ways, with the words on when to take them
   replaceTour(editor.state, { doc: exampleTour() });
   const { variants } = createTourFiles(editor).summary();
   expect(variants?.map(({ condition }) => condition)).toEqual(['', 'in firn', '']);
+});
+
+test('whoever looks at a tour reads what of it is closed, as soon as the resort tells', async () => {
+  let open: boolean | null = null;
+  let tell = () => {};
+  const status = { stale: false, name: '', url: '', updated: '', savedAt: 0, fail: null };
+  const resort: SkiStatus = {
+    ...NO_SKI_STATUS,
+    of: ({ k }) => ({ ...status, open: k === 'ice' || open }),
+    onChange(changed) {
+      tell = changed;
+    },
+  };
+  let read: string | undefined;
+  const render = () => {
+    read = createTourFiles(editor).summary().closed;
+  };
+  const panel = { render } as EditorPanel;
+  const editor = fakeEditor({ host: { skiStatus: () => resort }, rooms: { panel } });
+  editor.state.viewing = true;
+  const lift = { src: 'openskimap', kind: 'lift' } as const;
+  const run = { src: 'openskimap', kind: 'run' } as const;
+  for (const [kind, k, name] of [
+    [lift, 'kar', 'Karbahn'],
+    [run, 'nord', 'Kar Nord'],
+    [lift, 'kar', 'Karbahn'],
+    [lift, 'ice', 'Eisbahn'],
+  ] as const) {
+    const ref: LegRef = { ...kind, id: k, name, area: ['kar', 'Kar'], k };
+    const mode = kind === lift ? 'lift' : 'piste';
+    addLeg(editor.state.doc, { coords: [beside(-2500), beside(-1500)], mode, ref });
+  }
+  render();
+  await editor.runtime.advance(1000);
+  expect(read).toBe('');
+  open = false;
+  tell();
+  await editor.runtime.advance(1000);
+  expect(read).toBe('Karbahn, Kar Nord: Closed.');
 });
 
 test('a tour that somebody has shared passes for none that a club has mapped', () => {

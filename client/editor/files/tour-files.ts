@@ -189,6 +189,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         isGroundUnread: isGroundUnread(sampled),
         isRough: sampled.some(({ isRough }) => isRough),
         hasGaps: hasGaps(way),
+        closed: rooms.resorts.closedOn(way),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),

@@ -1,26 +1,17 @@
 // What stands under the lifts and runs of the tour: whether a lift runs, with the way up on skins beside it, and
 // that a run is closed.
-import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import type { SkiStatus } from '../../extras/status/live-status.ts';
 import { brushOf, legs, strokes } from '../../route/document/read.ts';
 import type { LegRef, TourLeg } from '../../route/document/types.ts';
 import { densifyPoints } from '../../route/line/densify.ts';
 import { lineOf } from '../../route/line/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
 import type { Brushes } from './brushes.ts';
-import { liftWords } from './lift-words.ts';
 
-/** News of several ski areas come together. */
-const NEWS_MS = 250;
 const STEP_M = 20;
 const RADIUS_M = 100;
 const BRUSH = 'B';
-
-/** The short id of its ski area, if it lies in one. */
-const areaOf = (ref: LegRef | undefined): string[] =>
-  ref && 'area' in ref && ref.area ? [ref.area[0]] : [];
 
 export interface LiftLines {
   lineOf(leg: TourLeg): HTMLElement | null;
@@ -28,37 +19,9 @@ export interface LiftLines {
 }
 
 export function createLiftLines(
-  { host, rooms, state }: EditorContext,
+  { rooms, state }: EditorContext,
   brushes: Pick<Brushes, 'isUsed' | 'reveal'>,
 ): LiftLines {
-  let followed: SkiStatus | null = null;
-  const areas = () =>
-    new Set(
-      state.active ? legs(state.doc).flatMap(({ properties }) => areaOf(properties.ref)) : [],
-    );
-  const newsLanded = afterQuiet(host.runtime, NEWS_MS, () => {
-    if (areas().size) rooms.panel.render();
-  });
-
-  function wordsOf(ref: LegRef | undefined) {
-    const status = host.skiStatus();
-    const now = [host.runtime.nowMs(), host.time.when().date] as const;
-    if (followed !== status) {
-      followed = status;
-      status.onChange(() => {
-        if (followed === status) newsLanded();
-      });
-      // The map may not show the lifts and runs of the tour.
-      status.follow(areas);
-    }
-    const [sid] = areaOf(ref);
-    const k = ref && 'k' in ref ? ref.k : undefined;
-    if (!sid) return liftWords(null, null, ...now);
-    status.want(sid);
-    const own = k ? status.of({ sid, k }) : null;
-    return liftWords(own, status.state(sid), ...now);
-  }
-
   /** The brush of a stroke that climbs beside the lift. */
   const besideOf = (ref: LegRef | undefined) => {
     const id = ref && 'id' in ref ? ref.id : undefined;
@@ -70,7 +33,7 @@ export function createLiftLines(
     lineOf(leg) {
       const { mode, ref, variant } = leg.properties;
       if (!state.active) return null;
-      const { text, tone } = wordsOf(ref);
+      const { text, tone } = rooms.resorts.of(ref);
       const isLift = mode === 'lift';
       // Everybody expects a run to be open, and not every resort tells of its runs.
       if (!isLift && tone !== 'closed') return null;

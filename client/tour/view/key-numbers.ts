@@ -85,7 +85,7 @@ function dangerOf({
 }
 
 export function keyNumbers(view: TourViewRecord): HTMLElement | null {
-  const { sum, timeText } = view;
+  const { sum, timeText, closed } = view;
   if (!sum) return null;
   const [up, down] = climbAndDescent(sum);
   const time = timeText && h('b', '', `≈ ${timeText}`);
@@ -104,6 +104,7 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
     // Ahead of the rest: a panel at the foot of the map has room for little more.
     danger,
     h('div', 'tv-risks', steepest(sum, view), slopes(sum, view), warnings(view)),
+    !!closed && h('p', 'tv-closed', closed),
     aboutDanger,
   );
   numbers.role = 'group';

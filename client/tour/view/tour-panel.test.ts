@@ -65,6 +65,7 @@ const view: TourViewRecord = {
   waiting: false,
   timeText: '5 h',
   avyEstimated: true,
+  closed: 'Karbahn: Closed.',
   notes: [{ id: 'a', text: 'Spring' }],
   ways: { list: [way], selected: null },
   sum: {
@@ -95,7 +96,13 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
   const texts = body.texts();
   expect(texts).toEqual(expect.arrayContaining(['12.3 km', '↑ 1,200 m', '↓ 1,150 m', '≈ 5 h']));
   expect(texts).toEqual(
-    expect.arrayContaining(['↓ 1,150 m · 6.00 km', '36°', '25\u00a0%', '– · high*']),
+    expect.arrayContaining([
+      '↓ 1,150 m · 6.00 km',
+      '36°',
+      '25\u00a0%',
+      '– · high*',
+      'Karbahn: Closed.',
+    ]),
   );
   const press = (text: string) =>
     body.all().find((element) => element.click && element.texts().includes(text))!.click!({

@@ -82,6 +82,8 @@ export interface TourViewRecord {
   readonly areHazardsUnread?: boolean;
   /** Stretches are missing, and nothing that is told of the tour counts them. */
   readonly hasGaps?: boolean;
+  /** Which of its lifts and runs are known to be closed, in sentences. */
+  readonly closed?: string;
   readonly ways?: { readonly list: readonly WayDown[]; readonly selected: string | null } | null;
   readonly summary?: PageSummary | null;
 }
