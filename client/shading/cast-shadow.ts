@@ -102,10 +102,11 @@ float shadowAt(vec2 uv) {
   if (near > 0.0) lit = mix(lit, textureLod(csTex, uv, 0.0).r, near);
   return (1.0 - lit) * inWide;
 }
-// The shadows themselves come in slowly as the sun rises, or its first warmth would lie on all ground alike.
+// Before sunrise the sky warms all ground alike. Shadows take that within its first degree, long before they are dark.
 float lowSunAt(vec2 world) {
-  if (csGold <= 0.0 || csOn <= 0.0 || csSunW.y <= 0.0) return 1.0;
-  return 1.0 - shadowAt((world - csRect.xy) / csRect.zw);
+  float risen = smoothstep(0.0, 0.02, csSunW.y);
+  if (csGold <= 0.0 || csOn <= 0.0 || risen <= 0.0) return 1.0;
+  return 1.0 - risen * shadowAt((world - csRect.xy) / csRect.zw);
 }
 vec3 castShadow(vec3 c, vec2 world, float imgK, float keep) {
   if (keep <= 0.0 || csOn <= 0.0) return c;

@@ -33,6 +33,11 @@ test('the first warm light lies only where the sun reaches, however faint its sh
   const { warmed } = lab.load<typeof import('./cast-shadow.page.ts')>(
     'e2e/shading/cast-shadow.page.ts',
   );
-  const [shaded, lit] = await warmed([0.5, 2.6]);
-  expect([shaded, lit]).toEqual([128, Math.round(255 * 0.5 * 1.16)]);
+  const warm = Math.round(255 * 0.5 * 1.16);
+  const found = await warmed([
+    [0.5, 0.1],
+    [2.6, 0.1],
+    [0.5, 0.0001], // from one minute to the next, no valley turns cold
+  ]);
+  expect(found).toEqual([128, warm, warm]);
 });
