@@ -85,7 +85,9 @@ export function createEditorHost(
       if (isOpen(panel) && !isOnShow) {
         // The editor's tools float beside its panel, once that has slid in: under them, one would neither see nor paint.
         const tools = document.getElementById('teMapTools')?.offsetWidth;
-        return [dockPx('--tqL') + (tools ? tools + ASIDE_PX : 0), right];
+        const left = dockPx('--tqL');
+        const beside = left + (tools ? tools + ASIDE_PX : 0);
+        return [right - beside < LEAST.width ? left : beside, right];
       }
       // Who picks one suggested tour after another keeps their list, which stands at the left of wide windows.
       const list = boxOf('suggestPanel');
