@@ -6,7 +6,7 @@ import { regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts'
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import { type RegionStanding, regionStanding } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
-import { type DangerNow, UNKNOWN_DANGER } from './tour-day.ts';
+import { CALM_LEVEL, type DangerNow, UNKNOWN_DANGER } from './tour-day.ts';
 
 export interface TourEnd {
   readonly lon: number;
@@ -24,9 +24,6 @@ export interface EndsLevels {
   /** What a day's bulletins have at a tour's ends. */
   dangerAtEnds(date: string | null, tour: object, endsOf: () => readonly TourEnd[]): DangerNow;
 }
-
-/** Up to here, the level of one end would reassure of another that nobody rates. */
-const CALM_LEVEL = 2;
 
 /**
  * The highest of the day in the regions at both ends, from the valley up to the tour's top: nobody knows here how high

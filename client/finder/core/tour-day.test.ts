@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { mayPropose, type TourDayRecord, UNKNOWN_DANGER, withDanger } from './tour-day.ts';
+import {
+  alongLine,
+  mayPropose,
+  type TourDayRecord,
+  UNKNOWN_DANGER,
+  withDanger,
+} from './tour-day.ts';
 
 const RANKED = { score: 60, listed: true, why: '', src: 'bulletin', l: 3, cm: 0 } as const;
 
@@ -37,4 +43,14 @@ test.each<[string, boolean, Partial<TourDayRecord> | null, number?]>([
   const record = more && { ...RANKED, ...more };
   expect(mayPropose(record, level)).toBe(isProposed);
   expect(mayPropose(withDanger(record, { ...UNKNOWN_DANGER, level: level ?? 0 }))).toBe(isProposed);
+});
+
+test.each([
+  ['a low level says nothing of the end that nobody rates', { level: 2 }, 0],
+  ['our estimate holds there too', { level: 2, isEstimate: true }, 2],
+  ['one that is lower than at the other end does not', { level: 1, isEstimate: true }, 0],
+  ['a higher level is told', { level: 3 }, 3],
+])('along the line of a tour that is rated at one end alone, %s', (_, line, level) => {
+  const now = { ...UNKNOWN_DANGER, atLeast: 1 };
+  expect(alongLine(now, line).level).toBe(level);
 });

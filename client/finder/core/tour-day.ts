@@ -15,9 +15,20 @@ export interface DangerNow extends Standing, HighestLevel {
 
 export const UNKNOWN_DANGER: DangerNow = { level: 0, hasEnded: false, isPreview: false };
 
+/** Up to here, the level of one part of a tour would reassure of another that nobody rates. */
+export const CALM_LEVEL = 2;
+
 /** Somebody has read the tour's own line, which may lead through more than there is at its ends. */
-export const alongLine = (now: DangerNow, line?: HighestLevel | null): DangerNow =>
-  line && line.level > now.level ? { ...now, level: line.level, isEstimate: line.isEstimate } : now;
+export function alongLine(now: DangerNow, line?: HighestLevel | null): DangerNow {
+  if (!line || line.level <= now.level) return now;
+  const { level, isEstimate } = line;
+  const { atLeast } = now;
+  // Our estimate also holds for the end that no service rates.
+  if (atLeast !== undefined && level <= (isEstimate ? atLeast : CALM_LEVEL)) {
+    return { ...now, atLeast: Math.max(atLeast, level) };
+  }
+  return { ...now, level, isEstimate };
+}
 
 /** A value is null where its file knows none, and absent where that kind of file never has it. */
 export interface TourDayRecord extends Partial<Standing> {
