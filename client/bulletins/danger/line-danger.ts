@@ -55,6 +55,8 @@ export interface LineDanger {
     readonly noBulletin: number;
     readonly needElev: number;
   };
+  /** Some of it lies where there is neither a service's level nor our estimate. */
+  readonly isPartUnrated: boolean;
   /** The highest that a service gives. */
   readonly maxLevel: number | null;
   /** Our own, where no service rates the line: null unless it is higher than `maxLevel`. */
@@ -98,6 +100,7 @@ export function lineDanger(
   const regions = new Set<string>();
   let maxLevel: number | null = null;
   let estimate = 0;
+  let isPartUnrated = false;
   let coreM = 0;
   let facing = 0;
 
@@ -109,7 +112,10 @@ export function lineDanger(
     const danger = dangerAt(daily, index, at, options);
     // Beside a border, the level may be that of the region beyond.
     for (const id of [regionAt(index, at.lon, at.lat)?.id, danger.region]) if (id) regions.add(id);
-    if (danger.status === 'no-bulletin') estimate = Math.max(estimate, danger.estimate ?? 0);
+    if (danger.status === 'no-bulletin') {
+      estimate = Math.max(estimate, danger.estimate ?? 0);
+      isPartUnrated ||= !danger.estimate;
+    }
     if (danger.status !== 'ok') {
       unrated[UNRATED[danger.status]] += weightM;
       return;
@@ -136,6 +142,7 @@ export function lineDanger(
     byLevel: levels.map(({ m }) => m),
     share: levels.map(({ m }) => shareOf(m)),
     unrated,
+    isPartUnrated,
     maxLevel,
     estimate: estimate > (maxLevel ?? 0) ? estimate : null,
     core: { ...part(coreM), aspects: ASPECTS.filter((_, i) => facing & (1 << i)) },

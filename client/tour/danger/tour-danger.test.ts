@@ -71,7 +71,7 @@ test.each([
   ['over the border, below the heights where it holds', HIGH, [2100, 2150], 3],
 ])('a tour that leads %s', (_, beyond, heightsM, level) => {
   const regions = ['calm', 'high'];
-  const danger = { level, isEstimate: false, halves: [], regions };
+  const danger = { level, isEstimate: false, halves: [], isPartUnrated: false, regions };
   expect(dangerOn(CALM, beyond, heightsM)).toEqual(danger);
 });
 
@@ -105,4 +105,13 @@ test('a half is told by our own estimate where that is higher than all that serv
     'Velmora estimate in the morning: level 3 (considerable)',
     'In the afternoon: level 4 (high)',
   ]);
+});
+
+test.each([
+  ['nobody rates', {}, 'at least level 1 (low)'],
+  ['we estimate alone', { high: { dl: 1 } }, 'level 1 (low)'],
+])('a low level is told of a tour that leads into a region which %s', (_, estimates, words) => {
+  const low: Bulletin = { src: 'A', danger: { all_day: [{ lvl: 1 }] } };
+  const found = dangerOn(low, { src: 'B' }, [2100, 2300], estimates);
+  expect(found && dangerLines(found).map(({ text }) => text)).toEqual([`Along the line: ${words}`]);
 });

@@ -33,6 +33,8 @@ export interface HalfDanger extends HighestLevel {
 export interface TourDanger extends HighestLevel {
   /** The morning first; empty where both halves are alike along the line. */
   readonly halves: readonly HalfDanger[];
+  /** Some of the line may lie in a higher level, which nobody gives. */
+  readonly isPartUnrated?: boolean;
 }
 
 export interface DangerAlongLine extends TourDanger {
@@ -79,7 +81,13 @@ export function tourDanger(issue: IssueInForce, samples: LineSamples): DangerAlo
   const areAlike = halves.every(
     (half) => half.level === level && half.isEstimate === isEstimate && !half.warnings.length,
   );
-  return { level, isEstimate, halves: areAlike ? [] : halves, regions: regionsAlong(along) };
+  return {
+    level,
+    isEstimate,
+    halves: areAlike ? [] : halves,
+    isPartUnrated: along.some(({ danger }) => danger.isPartUnrated),
+    regions: regionsAlong(along),
+  };
 }
 
 const HIGHEST_LEVEL = 5;
@@ -91,14 +99,14 @@ export interface DangerLine {
   readonly warnings: string;
 }
 
-/** `half` is told where both differ. Ground that is not read may lie in a higher level. */
+/** `half` is told where both differ. With `isInPart`, the rest of the ground may lie in a higher level. */
 export function highestText(
   { level, isEstimate }: HighestLevel,
   half: Period | null,
-  isGroundUnread = false,
+  isInPart = false,
 ): string {
   const risk = `${t('level {n}', { n: level })} (${levelName(level, language)})`;
-  const isLeast = isGroundUnread && level < HIGHEST_LEVEL;
+  const isLeast = isInPart && level < HIGHEST_LEVEL;
   const about = [isEstimate && t('Velmora estimate'), half && inHalf(half)];
   const label = about.filter(Boolean).join(' ') || t('Along the line');
   return labelled(capital(label), isLeast ? t('at least {risk}', { risk }) : risk);
@@ -106,15 +114,16 @@ export function highestText(
 
 /** By half of the day where it matters. */
 export function dangerLines(danger: TourDanger, isGroundUnread = false): DangerLine[] {
-  const { level, halves } = danger;
+  const { level, halves, isPartUnrated } = danger;
+  const isInPart = isGroundUnread || isPartUnrated;
   if (!halves.length) {
-    return [{ level, text: highestText(danger, null, isGroundUnread), warnings: '' }];
+    return [{ level, text: highestText(danger, null, isInPart), warnings: '' }];
   }
   return halves
     .filter((each) => each.level > 0)
     .map((each) => ({
       level: each.level,
-      text: highestText(each, each.half, isGroundUnread),
+      text: highestText(each, each.half, isInPart),
       warnings: each.warnings.join(' · '),
     }));
 }
