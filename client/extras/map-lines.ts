@@ -10,6 +10,7 @@ import type { PlaceOnMap } from '../look/panel-room.ts';
 import type { ExtraRow, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import type { DrawnBy } from './all.ts';
+import { hazardTeller } from './cards/hazard-card.ts';
 import { pisteTeller, tourTeller } from './cards/line-card.ts';
 import { type OpenLineCard, openLineCard } from './cards/open-line-card.ts';
 import { roadTeller } from './cards/road-card.ts';
@@ -131,6 +132,7 @@ export function createMapLines({
     [pistes, pisteTeller(pistes, api.clock.nowMs)],
     [roads, roadTeller(roads)],
     [paths, roadTeller(paths)],
+    [hazards, hazardTeller(hazards)],
   ]);
 
   const hints = new Map<LineOverlay, Pick<Teller, 'words'>>([
@@ -154,7 +156,7 @@ export function createMapLines({
   ): LineAt | null {
     const [ski, road] = REACH[how];
     const groups = [
-      { layers: [ribbons, pistes, tours, traverses], radius: ski },
+      { layers: [ribbons, pistes, tours, traverses, hazards], radius: ski },
       { layers: [roads, paths], radius: road },
     ];
     return nearestLine(groups, x, y, isPassedOver);

@@ -36,10 +36,10 @@ export const finderDay: Rows = {
     'de nieve nueva en un día',
   ],
   '{depth} base': [
-    '{depth} Unterlage',
-    '{depth} de sous-couche',
-    '{depth} di fondo',
-    '{depth} de base',
+    '{depth} Schnee am Boden',
+    '{depth} de neige au sol',
+    '{depth} di neve al suolo',
+    '{depth} de nieve en el suelo',
   ],
   'Today: score {n}': [
     'Heute: {n} Punkte',
