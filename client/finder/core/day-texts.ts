@@ -8,6 +8,7 @@ import { cm as depthText } from '../../core/language/units.ts';
 import { newSnow, newSnowText } from './new-snow.ts';
 import { wayText } from './texts.ts';
 import {
+  CALM_LEVEL,
   isChecked,
   isRaisedTo,
   isUncheckedHigh,
@@ -23,9 +24,6 @@ export interface AvyBadge {
   readonly cls: AvyClass;
   readonly text: string;
 }
-
-/** Highest danger level that may look calm. */
-const CALM_LEVEL = 2;
 
 function sourceWord({ src, l }: TourDayRecord): string {
   if (src === 'bulletin') return l ? t('level {n}', { n: l }) : t('bulletin');

@@ -15,7 +15,7 @@ export interface DangerNow extends Standing, HighestLevel {
 
 export const UNKNOWN_DANGER: DangerNow = { level: 0, hasEnded: false, isPreview: false };
 
-/** Up to here, the level of one part of a tour would reassure of another that nobody rates. */
+/** Highest danger level that may look calm. That of one part of a tour would so reassure of another that nobody rates. */
 export const CALM_LEVEL = 2;
 
 /** Somebody has read the tour's own line, which may lead through more than there is at its ends. */
