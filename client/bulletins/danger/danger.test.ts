@@ -199,6 +199,18 @@ test('a line is shared out by the half of each step to its ends', () => {
   expect(level2.dominant).toMatchObject({ level: 2, share: 0.6, lo: 1900, hi: 1960 });
 });
 
+test('no share lies in the core zone where a preview has no zones for the rest', () => {
+  const [split, { problems: _, ...forest }, ...others] = daily.bulletins!;
+  const preview = {
+    ...daily,
+    bulletins: [split, { ...forest, outlook: true as const }, ...others],
+  };
+  const line = { ...climb, lon: [10.5, 10.5, 10.5, 11.5], h: [2060, 2060, 2060, 2060] };
+  const shareOn = (day: AvalancheDayFile) =>
+    lineDanger(day, index, line, { period: 'afternoon' }).core.share;
+  expect([shareOn(daily) > 0.5, shareOn(preview)]).toEqual([true, 0]);
+});
+
 test('beside a region with a higher level, a line keeps the problems and the name of its own', () => {
   const beside = { lon: [10.9995, 10.9995], lat: [47.5, 47.501], h: [2500, 2500] };
   const line = lineDanger(daily, index, beside, { period: 'morning' });

@@ -61,7 +61,7 @@ export interface LineDanger {
   readonly maxLevel: number | null;
   /** Our own, where no service rates the line: null unless it is higher than `maxLevel`. */
   readonly estimate: number | null;
-  /** Inside the zone of any problem, and what its places face. */
+  /** Inside the zone of any problem, and what its places face. None where a preview has levels alone for some of it. */
   readonly core: Part & { readonly aspects: readonly string[] };
   readonly problems: Readonly<Record<string, Part>>;
   readonly regions: readonly string[];
@@ -102,6 +102,7 @@ export function lineDanger(
   let estimate = 0;
   let isPartUnrated = false;
   let coreM = 0;
+  let areZonesMissing = false;
   let facing = 0;
 
   weights.forEach((weightM, i) => {
@@ -124,6 +125,7 @@ export function lineDanger(
     maxLevel = Math.max(level, maxLevel ?? 0);
     if (!weightM) return; // of a way down, say, where the climb alone counts
     tally(levels[level], weightM, elev);
+    areZonesMissing ||= danger.outlook && !danger.problems.length;
     if (danger.core) {
       coreM += weightM;
       facing |= octantOf(aspect)?.bit ?? 0;
@@ -145,7 +147,10 @@ export function lineDanger(
     isPartUnrated,
     maxLevel,
     estimate: estimate > (maxLevel ?? 0) ? estimate : null,
-    core: { ...part(coreM), aspects: ASPECTS.filter((_, i) => facing & (1 << i)) },
+    core: {
+      ...part(areZonesMissing ? 0 : coreM),
+      aspects: ASPECTS.filter((_, i) => facing & (1 << i)),
+    },
     problems: Object.fromEntries([...problemsM].map(([type, m]) => [type, part(m)])),
     regions: [...regions],
     dominant: dominantOf(levels, ratedM, options.minShare),

@@ -1,5 +1,6 @@
 // Shows the tour in the page's profile strip, in edit and in view alike.
 import { asText } from '../../core/foreign-json.ts';
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { legs } from '../../route/document/read.ts';
 import type { Brush, TourDocument, TourLeg, TourVariant } from '../../route/document/types.ts';
@@ -27,7 +28,10 @@ export function variantChoices(doc: TourDocument, vid: string): readonly Variant
   return doc.velmora.variants.flatMap((each, i) => {
     const letter: Brush | undefined = i ? each.brush : 'A';
     if (!letter || (i && !legs(doc, each.id).length)) return [];
-    const text = i ? wordsOf(doc, each) : t('main route');
+    // Its numbers lack the way back, which those of the main route have.
+    const isOneWay = i > 0 && !each.to;
+    const about = i ? wordsOf(doc, each) : t('main route');
+    const text = joined(about, isOneWay && t('ends on its own'));
     const condition = asText(each.condition).trim();
     const [colour, on] = [brushColour(letter), each.id === vid];
     return [{ id: letter, letter, text, condition, colour, on }];
