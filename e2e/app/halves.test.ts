@@ -9,7 +9,7 @@ test('the legend tells of a worse afternoon where one looks, and a press takes t
   });
   await answering(page);
   const halves = page.locator('#legend button:not([data-terrain])');
-  await page.getByRole('button', { name: /^Afternoon: .*up to .*[34]/ }).press('Enter');
+  await page.getByRole('button', { name: /^Afternoon: (up to|higher)/ }).press('Enter');
   await halves.and(page.locator('[aria-pressed=true]', { hasText: /^Afternoon$/ })).waitFor();
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Afternoon');
 

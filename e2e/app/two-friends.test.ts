@@ -68,7 +68,7 @@ test('a link to the afternoon’s danger opens on the afternoon’s', async ({ s
   const page = await site('#avalanche,@46.9_11.12,d6k,t40,v2', WINDOW);
   await answering(page);
   const morning = page.getByRole('button', { name: 'Morning', exact: true });
-  const afternoon = page.getByRole('button', { name: /^Afternoon: .*up to .*[34]/ });
+  const afternoon = page.getByRole('button', { name: /^Afternoon: (up to|higher)/ });
   await afternoon.waitFor();
   const before = await danger(page);
   await afternoon.press('Enter');
