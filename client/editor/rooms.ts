@@ -9,12 +9,12 @@ import type { RouteClient } from '../route/worker/route-client.ts';
 import type { TourNameResult } from '../tour/name/name-tour.ts';
 import type { TourSource, TourViewRecord } from '../tour/view/tour-record.ts';
 import type { Tip } from './brush/stroke-tips.ts';
+import type { LiftWords } from './checks/lift-words.ts';
 import type { TourDraft } from './document/drafts.ts';
 import type { TourEditorHost } from './host.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
 import type { LegRoom } from './legs/legs.ts';
 import type { ScreenPoint } from './map/drawn-ground.ts';
-import type { LiftWords } from './panel/lift-words.ts';
 import type { EditorState, EditorTool, NewTour } from './state.ts';
 
 /** A recorded step back. */

@@ -4,8 +4,8 @@ import { labelled, t } from '../../core/language/i18n.ts';
 import type { SkiStatus } from '../../extras/status/live-status.ts';
 import { legs } from '../../route/document/read.ts';
 import { type LegRef, MODE_LABEL } from '../../route/document/types.ts';
-import { liftWords } from '../panel/lift-words.ts';
 import type { EditorContext, ResortWords } from '../rooms.ts';
+import { liftWords } from './lift-words.ts';
 
 /** News of several ski areas come together. */
 const NEWS_MS = 250;

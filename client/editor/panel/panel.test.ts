@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import type { BulletinStanding } from '../../avalanche/day/shown-bulletin.ts';
-import type { AreaStatus, LiveStatus } from '../../extras/status/live-status.ts';
 import { addLeg, addVariant } from '../../route/document/edit.ts';
 import { exampleTour } from '../../route/document/example-tour.ts';
 import { newRoute } from '../../route/document/new-route.ts';
@@ -16,7 +15,6 @@ import type { StripOptions } from '../../tour/strip/strip-options.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { dayHeading, dayNumbers, liftTickets } from './day-numbers.ts';
 import { legWords } from './leg-words.ts';
-import { liftWords } from './lift-words.ts';
 import { sheetHeights, sheetSnap } from './sheet-heights.ts';
 import { stretches } from './sun-along-tour.ts';
 import { tourSections } from './tour-sections.ts';
@@ -89,34 +87,6 @@ test('over ground that is known in part no climb is told, nor how high and how l
       (label) => numbers.get(label),
     ),
   ).toEqual(['–', '–', '–', 'at least 31°']);
-});
-
-const LIVE: LiveStatus = {
-  open: true,
-  stale: false,
-  name: 'Kar',
-  url: '',
-  updated: '',
-  savedAt: 0,
-  fail: null,
-};
-const QUIET: AreaStatus = { mapped: true, loading: false, fail: null };
-test.each<[Partial<LiveStatus> | null, Partial<AreaStatus> | null, string, string]>([
-  [{}, {}, 'open', 'Open.'],
-  [{ open: false }, {}, 'closed', 'Closed.'],
-  // A copy may have been open days ago: nobody relies on it, but a closed lift is worth a plan.
-  [{ savedAt: 1 }, {}, 'unknown', 'Open when last seen'],
-  [{ savedAt: 1, open: false, fail: 'no connection' }, {}, 'closed', 'now no connection'],
-  [{ stale: true }, {}, 'unknown', 'out of date'],
-  [null, { loading: true }, 'unknown', 'Reading'],
-  [null, { fail: 'no connection' }, 'unknown', 'no connection'],
-  [null, { mapped: false }, 'unknown', 'no live status'],
-  [{ open: null }, {}, 'unknown', 'not known.'],
-  // Of a tour that knows no more than the lift's name, the resort may well tell.
-  [null, null, 'unknown', 'not known.'],
-])('a lift with %o in an area with %o is told as %s: %s', (status, area, tone, text) => {
-  const words = liftWords(status && { ...LIVE, ...status }, area && { ...QUIET, ...area }, 2, null);
-  expect(words).toEqual({ tone, text: expect.stringContaining(text) });
 });
 
 test('lift, climb and piste stand apart in the profile of a tour that was saved, and its parts do not', () => {
