@@ -269,6 +269,11 @@ test('slopes are told by half of the day where one brings other dangers, though 
     expect.stringMatching(/^100 % of the ascent is in level 2/),
     expect.stringMatching(/^In the morning: 100 m .* rates high/),
   ]);
+  // Silence would speak for the whole day.
+  const calm = terrainFacts([{ ...up[0]!, hazards: { ...hazards, on: none } }], {
+    half: 'morning',
+  });
+  expect(calm[0]?.text).toMatch(/^The slopes are searched for the shown half/);
   expect(createTourLevels({ issue })(up)).toMatchObject({
     levels: { danger: { level: 2, halves: [] } },
     half: 'morning',

@@ -59,6 +59,9 @@ export function terrainFacts(
       length: lengthText(underElevated),
     });
   }
+  if (half && searched.length && !texts.length) {
+    texts.push(t('The slopes are searched for the shown half of the day alone.'));
+  }
   const cliff = sum('cliff');
   if (cliff >= LEAST_M.high) {
     const metres = 5 * Math.round(drop / 5);

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
+import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { legs } from '../../route/document/read.ts';
 import { setTitle } from '../../route/document/title.ts';
@@ -78,4 +80,38 @@ test('a tour is named again once its danger is known, and one that is looked at 
   setTitle(state.doc, 'Sunday', false);
   await renew();
   expect([state.doc.velmora.title, title.generated?.level?.word]).toEqual(['Sunday', 'moderate']);
+});
+
+test('a calm morning calls no tour easy whose afternoon may be another', async () => {
+  const [west, south] = beside(-9000, -9000);
+  const [east, north] = beside(9000, 9000);
+  const ring = [
+    [west, south],
+    [east, south],
+    [east, north],
+    [west, north],
+    [west, south],
+  ];
+  const regions = indexRegions({
+    features: [{ id: 'R', geometry: { type: 'Polygon', coordinates: [ring] } }],
+  });
+  const titleOn = async (later: number) => {
+    const danger = { earlier: [{ lvl: 1 }], later: [{ lvl: later }] };
+    const bulletins = [{ src: 'A', danger }];
+    const coverage = { A: { status: 'ok' } };
+    const daily = { day: '2027-01-20', regions: { R: 0 }, bulletins, coverage };
+    const other = { period: 'afternoon', daily } as const;
+    const issue = { daily, regions, period: 'morning', other } as unknown as IssueInForce;
+    const editor = fakeEditor({ heightAt: (...at) => cone(...at) / 2 });
+    Object.assign(editor.host.danger, { issue: () => issue });
+    const line = [beside(-1700), beside(-300)];
+    addLeg(editor.state.doc, { coords: line, mode: 'skin' });
+    await editor.terrain.ensure(line);
+    editor.state.active = true;
+    void createTourTitle(editor).renew();
+    await editor.runtime.advance(10);
+    return editor.state.doc.velmora.title;
+  };
+  expect(await titleOn(1)).toMatch(/ · easy$/);
+  expect(await titleOn(4)).toMatch(/^Ski tour(?!.*easy)/);
 });

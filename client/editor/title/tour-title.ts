@@ -1,4 +1,5 @@
 // Names the tour by its route as it is drawn, until a person gives it a name.
+import { halfAlong } from '../../avalanche/day/line-levels.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import { titleIsAuto } from '../../route/document/title.ts';
@@ -6,6 +7,7 @@ import type { LegStatsRecord } from '../../route/stats/leg-stats.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { type LegFacts, legFacts } from '../../tour/name/leg-facts.ts';
 import { nameDoc, nameTour, type TourNameResult } from '../../tour/name/name-tour.ts';
+import { hazardStretch } from '../hazards/hazard-stretch.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, TourTitle } from '../rooms.ts';
 import { isLookedAt } from '../state.ts';
@@ -56,8 +58,13 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     ...ends().flatMap((at) => around.get(keyOf(at)) ?? []),
   ];
 
-  const isSearched = () =>
-    legs(state.doc, 'main').every((leg) => rooms.legs.sample(leg).danger !== 'reading');
+  /** For all of the day: where its halves differ, slopes are searched for the shown one alone. */
+  function isSearched(): boolean {
+    const main = legs(state.doc, 'main').map((leg) => rooms.legs.sample(leg));
+    const [issue, stretch] = [host.danger.issue(), hazardStretch(main)];
+    const isOfHalf = issue && stretch && halfAlong(issue, stretch);
+    return main.every(({ danger }) => danger !== 'reading') && !isOfHalf;
+  }
 
   /** What names depend on: the legs with what is known of them, and the names of their ends. */
   function routeKey(): string {

@@ -8,6 +8,8 @@ export interface Descent extends SunWeights {
   /** Metres of each entry, and the minutes after the start at which it is reached. */
   readonly wt: ArrayLike<number>;
   readonly arr: ArrayLike<number>;
+  /** Minutes after the start at which the tour is over: it may go on to a hut. */
+  readonly end?: number;
 }
 
 export interface BestStart {
@@ -25,7 +27,7 @@ const isMoonlit = ({ el, m }: SunReading) => el <= 0 && m > MOON_SEEN;
 /** `frac` is NaN for steps outside `lo` and `hi`, which are minutes of the grid, and where the sun sets on the way down. */
 export function bestStart(
   grid: SunGrid,
-  { a, b, t, wt, arr }: Descent,
+  { a, b, t, wt, arr, end = arr[wt.length - 1]! }: Descent,
   { lo = 0, hi = 1435, moon = false } = {},
 ): { frac: Float32Array; best: BestStart | null } {
   const { nT, stepMin } = grid;
@@ -37,11 +39,11 @@ export function bestStart(
 
   const readAt = (k: number, i: number) =>
     sunAt(grid, stepOf(grid, k * stepMin + arr[i]!), a[i]!, b[i]!, t[i]!);
-  const isDownBySunset = (k: number) => !((readAt(k, wt.length - 1)?.el ?? 1) <= 0);
+  const isOverBySunset = (k: number) => grid.el[grid.n * stepOf(grid, k * stepMin + end)]! > 0;
 
   let top = 0;
   for (let k = Math.ceil(lo / stepMin); k < nT && k * stepMin <= hi; k++) {
-    if (!moon && !isDownBySunset(k)) continue;
+    if (!moon && !isOverBySunset(k)) continue;
     let lit = 0;
     for (let i = 0; i < wt.length; i++) {
       const seen = readAt(k, i);

@@ -85,6 +85,8 @@ test('no start leads down in the dark, however much sun there is at first', () =
   const each = Int32Array.of(0, 1);
   const descent = { a: each, b: each, t: new Float32Array(2), wt: [1, 1], arr: [0, 60] };
   expect(bestStart(sun, descent).best?.minutes).toBe(60);
+  // An hour's climb to a hut follows.
+  expect(bestStart(sun, { ...descent, end: 120 }).best).toBeNull();
 });
 
 test('the night of the full moon lasts until its morning, also when the moon is full after midnight', () => {

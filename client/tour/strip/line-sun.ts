@@ -35,6 +35,7 @@ export function descentOf(line: StripLine, { a, b, t }: SunWeights): Descent | n
     t: Float32Array.from(steps, (i) => t[i]!),
     wt: Float64Array.from(steps, (i) => line.S[i]! - line.S[i - 1]!),
     arr: Float64Array.from(steps, arrival),
+    end: Math.max(...line.legs.map(({ at = 0, seconds = 0 }) => (at + seconds) / 60)),
   };
 }
 

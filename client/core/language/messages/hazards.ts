@@ -127,6 +127,12 @@ export const hazards: Rows = {
     'Si cerca il pericolo di valanghe lungo l’itinerario …',
     'Buscando peligro de aludes a lo largo de la ruta …',
   ],
+  'The slopes are searched for the shown half of the day alone.': [
+    'Die Hänge sind nur für die gezeigte Tageshälfte geprüft.',
+    'Les pentes ne sont examinées que pour la demi-journée affichée.',
+    'I pendii sono controllati solo per la metà del giorno mostrata.',
+    'Las laderas solo están revisadas para la mitad del día que se muestra.',
+  ],
   'The avalanche bulletin could not be read yet: the danger along the route is not known.': [
     'Das Lawinenbulletin war noch nicht zu lesen: Die Gefahr entlang der Route ist nicht bekannt.',
     'Le bulletin d’avalanche n’a pas encore pu être lu : le danger le long de l’itinéraire n’est pas connu.',
