@@ -21,10 +21,13 @@ export interface BestStart {
 /** Shares this close to the best count as good. */
 const AS_GOOD = 0.01;
 
+/** Minutes of daylight that are left at the end, for what takes longer than planned. */
+const TO_SPARE = 60;
+
 const isSunlit = ({ el, d, c }: SunReading) => el > 0 && d > SUNLIT && !(c > THICK_CLOUD);
 const isMoonlit = ({ el, m }: SunReading) => el <= 0 && m > MOON_SEEN;
 
-/** `frac` is NaN for steps outside `lo` and `hi`, which are minutes of the grid, and where the sun sets on the way down. */
+/** `frac` is NaN for steps outside `lo` and `hi`, which are minutes of the grid, and where the tour ends too late in the day. */
 export function bestStart(
   grid: SunGrid,
   { a, b, t, wt, arr, end = arr[wt.length - 1]! }: Descent,
@@ -39,11 +42,12 @@ export function bestStart(
 
   const readAt = (k: number, i: number) =>
     sunAt(grid, stepOf(grid, k * stepMin + arr[i]!), a[i]!, b[i]!, t[i]!);
-  const isOverBySunset = (k: number) => grid.el[grid.n * stepOf(grid, k * stepMin + end)]! > 0;
+  const isOverByDay = (k: number) =>
+    grid.el[grid.n * stepOf(grid, k * stepMin + end + TO_SPARE)]! > 0;
 
   let top = 0;
   for (let k = Math.ceil(lo / stepMin); k < nT && k * stepMin <= hi; k++) {
-    if (!moon && !isOverBySunset(k)) continue;
+    if (!moon && !isOverByDay(k)) continue;
     let lit = 0;
     for (let i = 0; i < wt.length; i++) {
       const seen = readAt(k, i);

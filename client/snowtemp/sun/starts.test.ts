@@ -78,10 +78,10 @@ test('the best start is the middle of the first good stretch, by the light on ar
   expect(bestStart(grid(lit, -20), descent(0), { moon: true }).best?.minutes).toBe(180);
 });
 
-test('no start leads down in the dark, however much sun there is at first', () => {
-  // The lower half is reached an hour after the upper one, and the sun sets after the third hour.
-  const sun = grid([0, 0.5, 1, 0].map((direct) => [direct, 0]));
-  sun.el.set([20, 20, 20, 20, 20, 20, -5, -5]);
+test('no start leads into the evening, however much sun there is at first', () => {
+  // The lower half is reached an hour after the upper one, and the sun sets after the fourth hour.
+  const sun = grid([0, 0.5, 1, 0, 0].map((direct) => [direct, 0]));
+  sun.el.set([-5, -5], 8);
   const each = Int32Array.of(0, 1);
   const descent = { a: each, b: each, t: new Float32Array(2), wt: [1, 1], arr: [0, 60] };
   expect(bestStart(sun, descent).best?.minutes).toBe(60);
