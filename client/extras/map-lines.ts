@@ -129,7 +129,7 @@ export function createMapLines({
   const hazards = new HazardLayer(layerApi);
   const layers = [...Object.values(ofExtra).flat(), hazards];
   const tellers = new Map<LineOverlay, Teller>([
-    [pistes, pisteTeller(pistes, api.clock.nowMs)],
+    [pistes, pisteTeller(pistes, api.clock.nowMs, api.date)],
     [roads, roadTeller(roads)],
     [paths, roadTeller(paths)],
     [hazards, hazardTeller(hazards)],
@@ -267,7 +267,7 @@ export function createMapLines({
         lift &&
         (() => {
           const told = pistes.statusOf(lift);
-          return told && statusCard(told, api.clock.nowMs());
+          return told && statusCard(told, api.clock.nowMs(), api.date());
         })
       );
     },

@@ -91,7 +91,9 @@ test('a run tells whether it is open, and what the chosen pass says of it', () =
       pass,
       passStatus: pass.featureStatus,
     },
-    () => Date.parse('2027-01-21T06:00Z'),
+    () => Date.parse('2027-01-20T12:00Z'),
+    // Tomorrow's map: whether the run is open then, nobody knows.
+    () => '2027-01-21',
   );
   expect(told.words(run).slice(2)).toEqual([
     'closed',

@@ -53,6 +53,8 @@ function verdictOf(line: LineFeature, layer: Pick<PisteLayer, 'pass' | 'passStat
 export function pisteTeller(
   layer: Pick<PisteLayer, 'labelOf' | 'styleOf' | 'statusOf' | 'pass' | 'passStatus'>,
   nowMs: () => number,
+  /** The day on the map: what a resort tells is today's. */
+  date: () => string | null = () => null,
 ): Teller<LineFeature> {
   const what = (line: LineFeature) =>
     line.type === 'lift' ? layer.labelOf(line) : runWords(line.difficulty);
@@ -69,7 +71,7 @@ export function pisteTeller(
     view(line, facts) {
       const isLift = line.type === 'lift';
       const live = layer.statusOf(line);
-      const news = live && statusCard(live, nowMs());
+      const news = live && statusCard(live, nowMs(), date());
       return {
         title: line.name || (isLift ? what(line) : t('Unnamed run')),
         subtitle: what(line),

@@ -47,12 +47,13 @@ function stateWords({ open, stale }: LiveStatus): string {
 export function statusCard(
   status: LiveStatus,
   nowMs: number,
+  shownDay: string | null = null,
 ): { readonly row: readonly [label: string, value: string]; readonly credit: SourceCredit } {
   const { name, url, updated, savedAt, fail } = status;
-  const when = updatedText(updated, nowMs);
+  const when = updatedText(updated, nowMs, shownDay);
   const parts = [stateWords(status), when ? t('updated {when}', { when }) : t('of unknown age')];
   if (savedAt) {
-    const saved = t('last known, saved {when}', { when: momentText(savedAt, nowMs) });
+    const saved = t('last known, saved {when}', { when: momentText(savedAt, nowMs, shownDay) });
     parts.push(fail ? `${saved} (${t(fail)})` : saved);
   }
   return {
