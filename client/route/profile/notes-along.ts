@@ -84,7 +84,7 @@ export interface NotedLeg extends Partial<Line> {
 
 export type LegNoteMatch = Map<string, NearNote[]>;
 
-/** Each note with the one leg that it is nearest to. */
+/** Each note with the one leg that it is nearest to, in the order of the way. */
 export function legNoteMatches(
   legs: readonly NotedLeg[] | null | undefined,
   notes: readonly NoteDrawing[] | null | undefined,
@@ -95,20 +95,22 @@ export function legNoteMatches(
     lines.map(({ line }) => line),
     notes ?? [],
   );
-  const matches: LegNoteMatch = new Map();
-  for (const note of notes ?? []) {
+  const found = (notes ?? []).flatMap((note) => {
     const drawing = drawingOf(note);
-    if (!drawing) continue;
-    let best: { d: number; id: string } | undefined;
+    if (!drawing) return [];
+    let best: { d: number; id: string; at: number } | undefined;
     for (const { id, line } of lines) {
       if (!id) continue;
-      for (const { d } of approaches(drawing, line, maxM, stride)) {
-        if (!best || d < best.d - AS_NEAR_M) best = { d, id };
+      for (const { from, to, d, t } of approaches(drawing, line, maxM, stride)) {
+        if (!best || d < best.d - AS_NEAR_M) best = { d, id, at: from + t * (to - from) };
       }
     }
-    if (!best) continue;
-    const found = matches.get(best.id) ?? [];
-    matches.set(best.id, [...found, { id: note.id, text: asText(note.text), d: best.d }]);
+    return best ? [{ note, ...best }] : [];
+  });
+  const matches: LegNoteMatch = new Map();
+  for (const { note, id, d } of found.sort((a, b) => a.at - b.at)) {
+    const near = { id: note.id, text: asText(note.text), d };
+    matches.set(id, [...(matches.get(id) ?? []), near]);
   }
   return matches;
 }

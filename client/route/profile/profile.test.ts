@@ -114,13 +114,14 @@ test('a note belongs to the nearest leg, whatever the form of its line', () => {
     { id: 'a', pts: [at(50, 31), at(60, 31)] },
     { id: 'b', pts: [at(50, 249), at(60, 260)] },
     { id: 'c', pts: [at(50, 251), at(60, 260)] },
+    { id: 'written last', pts: [at(10, 31), at(20, 31)] },
   ];
   const matches = Array.from(legNoteMatches(legs, notes), ([id, found]) => [
     id,
     ...found.map((note) => `${note.id} ${Math.round(note.d)}`),
   ]);
   expect(matches).toEqual([
-    ['l1', 'a 31'],
+    ['l1', 'written last 31', 'a 31'],
     ['l2', 'b 149'],
   ]);
   expect(legNoteMatches(null, undefined).size).toBe(0);

@@ -65,7 +65,9 @@ export function lineKey(line: StripLine): ReadonlyMap<string, string> {
     const part = PARTS.find((each) => PART_COLOR[each] === color);
     const [from, to] = extentOf(line, leg);
     const winding = sw?.length ? Array.from(sw).filter(Boolean).length / sw.length : 0;
-    add(color, part ? t(PART_LABEL[part]) : label, (to - from) * (1 - winding));
+    // Whichever way one goes on it.
+    const words = color === MODE_COLORS.road ? t('road') : label;
+    add(color, part ? t(PART_LABEL[part]) : words, (to - from) * (1 - winding));
     add(MODE_COLORS.switchbacks, t('switchbacks'), (to - from) * winding);
   }
   const byLength = [...key].sort(([, a], [, b]) => b.metres - a.metres);
