@@ -26,14 +26,6 @@ export function geomSig({ geometry, properties }: TourLeg): string {
   return [line.length, line[0], line.at(-1), mode, back ? 1 : 0, points].join('/');
 }
 
-/** A cable doesn't follow the ground, nor does a bus. */
-function straighten(h: Float64Array, s: Float64Array, length: number): void {
-  const first = h[0];
-  const rise = h[h.length - 1] - first;
-  if (h.length < 2 || !Number.isFinite(rise)) return;
-  for (let i = 0; i < h.length; i++) h[i] = first + (rise * s[i]) / (length || 1);
-}
-
 export interface LegSampling {
   readonly source: LineSource;
   /** How many legs the tour has. */
@@ -68,7 +60,6 @@ export function sampleLeg(
     Math.min(MOST_SAMPLES, Math.ceil(MOST_IN_ALL / legCount())),
   );
   const section = sampleLine(dense, source, { ground: !isRide(leg.properties) });
-  if (isRide(leg.properties)) straighten(section.h, section.s, section.L);
   const read = { ...section, id: leg.id, geomSig: ownSig, sig, mode, ref, back: Boolean(back) };
   const sampled: SampledRoute = { ...read, stats: legStats(read) };
   recall(sampled);

@@ -83,11 +83,22 @@ test('a line is read against its source, and its sections are summed', () => {
   expect(summary.lineMax).toBeCloseTo(26.565, 3);
   expect(summary.snowCoverage).toBeCloseTo(12 / 22, 9);
 
-  const cable = sampleLine(line, source, { ground: false });
-  expect(cable.h).toEqual(section.h);
-  expect(cable.slope.every(Number.isNaN)).toBe(true);
-
   const single = { h: [5], s: [0], slope: [], depth: [], powder: [] };
   expect(lineSummary([single, single]).up).toBe(0);
   expect(lineSummary([single]).up).toBeNaN();
+});
+
+test('a lift leads straight over the ground from station to station, and is no climb', () => {
+  const line = northward([0, 1000], 10);
+  const source = {
+    heightAt: (_: number, lat: number) => 2000 + 300 * Math.sin((lat - 47) * 200),
+    slopeAt: () => 31,
+  };
+  const cable = sampleLine(line, source, { ground: false });
+  expect(cable.slope.every(Number.isNaN)).toBe(true);
+  const way = sampleLine(northward([0, 100], 10), source);
+  const { up, down, lineMax } = lineSummary([way]);
+  const maxH = expect.closeTo(source.heightAt(11, line.lat.at(-1)!), 6); // the hill below is higher
+  const whole = lineSummary([way, { ...cable, mode: 'lift' }]);
+  expect(whole).toMatchObject({ up, down, lineMax, maxH });
 });

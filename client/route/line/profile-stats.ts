@@ -1,4 +1,6 @@
 // Climb, descent and steepest pitch of a profile, and the sum of several.
+import { isRide } from '../document/modes.ts';
+import type { Mode } from '../document/types.ts';
 
 export interface StatsOptions {
   /** Shortest stretch whose pitch counts, in metres: shorter ones show the noise of the heights. */
@@ -124,6 +126,8 @@ export interface SummedSection {
   readonly depth: ArrayLike<number>;
   readonly powder: ArrayLike<number>;
   readonly L?: number;
+  /** Nobody climbs where a lift or a bus takes them. */
+  readonly mode?: Mode;
 }
 
 /** The greatest, the mean and the count of the numbers among `lists`; NaN without any. */
@@ -148,6 +152,7 @@ export function lineSummary(
   options: StatsOptions = {},
 ): LineSummaryRecord {
   const stats = parts.map(({ h, s }) => profileStats(h, s, options));
+  const own = stats.filter((_, i) => !isRide(parts[i]!));
   const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
   const finite = (values: readonly number[]) => values.filter(Number.isFinite);
   const n = sum(stats.map((part) => part.n));
@@ -160,11 +165,11 @@ export function lineSummary(
     L: sum(parts.map(({ L, s }) => L ?? s[s.length - 1] ?? 0)),
     n,
     coverage: n ? valid / n : 0,
-    up: climb(stats.map(({ up }) => up)),
-    down: climb(stats.map(({ down }) => down)),
+    up: climb(own.map(({ up }) => up)),
+    down: climb(own.map(({ down }) => down)),
     minH: lows.length ? Math.min(...lows) : Number.NaN,
     maxH: spread([stats.map(({ maxH }) => maxH)]).max,
-    lineMax: spread([stats.map(({ maxSlope }) => maxSlope)]).max,
+    lineMax: spread([own.map(({ maxSlope }) => maxSlope)]).max,
     terrainMax: terrain.max,
     terrainMean: terrain.mean,
     depthMax: snow.max,

@@ -50,7 +50,7 @@ export interface SampledLine extends DenseLine {
 const UNCHECKED_SAMPLES = 16;
 
 interface SampleOptions {
-  /** Or only heights are read, as under a cable that doesn't follow the slope. */
+  /** Or it leads straight from end to end, as a cable does, and nothing but heights is read. */
   readonly ground?: boolean;
 }
 
@@ -98,5 +98,13 @@ export function* sampleSlowly(
     section.depth[i] = snow.depth;
     section.powder[i] = snow.change;
   }
+  if (!ground) straighten(section);
   return { ...section, isRough };
+}
+
+function straighten({ h, s, L }: Pick<SampledLine, 'h' | 's' | 'L'>): void {
+  const first = h[0]!;
+  const rise = h.at(-1)! - first;
+  if (!Number.isFinite(rise)) return;
+  for (let i = 0; i < h.length; i++) h[i] = first + (rise * s[i]!) / (L || 1);
 }

@@ -26,7 +26,7 @@ function noteOf(coverage: number, spacingM: number): string {
 }
 
 export function gpxNumbers(
-  { name, length, fileGain }: GpxOutline,
+  { name, length, fileGain, notes }: GpxOutline,
   spacingM: number,
   stats: LineSummaryRecord,
   fmtSnow: (metres: number) => string,
@@ -63,6 +63,7 @@ export function gpxNumbers(
   return [
     h('div', 'ginfo-h', name || t('GPX tour')),
     ...rows,
+    ...notes.map(({ text }) => h('p', 'warnbox', text)),
     h('p', 'tl-note', noteOf(stats.coverage, spacingM)),
   ];
 }

@@ -1,6 +1,7 @@
 // What the page needs of a track's file, however many points it has. Made by the worker that reads it.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import type { GpxLine, GpxSegment } from '../../route/document/parse-gpx.ts';
+import { isRide } from '../../route/document/modes.ts';
+import type { GpxNote, GpxSegment, OwnLeg, ParsedGpx } from '../../route/document/parse-gpx.ts';
 import { distM, lengthM } from '../../route/line/distance.ts';
 import { gainLoss } from '../../route/line/profile-stats.ts';
 
@@ -24,7 +25,8 @@ const REST_M = 15;
 /** Share of points with a height from which the file's own gain is told. */
 const ENOUGH_HEIGHTS = 0.8;
 
-export interface GpxStretch {
+/** A tour that this page has written also says how one travels. */
+export interface GpxStretch extends Partial<OwnLeg> {
   /** Degrees. Points that no drawing would show are left out. */
   readonly lon: readonly number[];
   readonly lat: readonly number[];
@@ -41,8 +43,10 @@ export interface GpxOutline {
   readonly length: number;
   /** Some dozens of places, evenly over all points. */
   readonly probes: readonly LonLat[];
-  /** By the file's own heights; null when it has too few. */
+  /** By the file's own heights, rides aside; null when it has too few. */
   readonly fileGain: { readonly up: number; readonly down: number } | null;
+  /** What the author of a tour that this page has written warns of. Others list places, often all of a country. */
+  readonly notes: readonly GpxNote[];
 }
 
 function probesOf(segs: readonly GpxSegment[]): LonLat[] {
@@ -60,7 +64,8 @@ function probesOf(segs: readonly GpxSegment[]): LonLat[] {
 
 function fileGainOf(segs: readonly GpxSegment[]): GpxOutline['fileGain'] {
   let [all, known, up, down] = [0, 0, 0, 0];
-  for (const { ele } of segs) {
+  for (const { ele, leg } of segs) {
+    if (isRide({ ...leg })) continue;
     const gain = gainLoss(ele, NOISE_M);
     all += ele.length;
     known += ele.filter(Number.isFinite).length;
@@ -132,13 +137,13 @@ export function longestOf<Each extends { readonly lengthM: number }>(
   return all.filter((each) => longest.has(each));
 }
 
-export function outlineOf(file: GpxLine): GpxOutline {
+export function outlineOf(file: ParsedGpx): GpxOutline {
   const segs = file.segs.map(walked);
   const length = segs.reduce((sum, each) => sum + each.lengthM, 0);
-  const stretches = longestOf(segs).map(({ lon, lat, lengthM: metres }): GpxStretch => {
+  const stretches = longestOf(segs).map(({ lon, lat, lengthM: metres, leg }): GpxStretch => {
     const share = Math.round((MOST_POINTS * metres) / (length || 1));
     const most = Math.max(FEWEST_POINTS, share + 2);
-    return { ...thinned({ lon, lat }, most), lengthM: metres, most };
+    return { ...thinned({ lon, lat }, most), lengthM: metres, most, ...leg };
   });
   return {
     name: file.name,
@@ -146,5 +151,6 @@ export function outlineOf(file: GpxLine): GpxOutline {
     length,
     probes: probesOf(segs),
     fileGain: fileGainOf(segs),
+    notes: segs.some(({ leg }) => leg) ? file.notes : [],
   };
 }

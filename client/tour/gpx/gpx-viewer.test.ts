@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { cm, FREEDOM, METRIC, setRef } from '../../core/language/units.ts';
 import { Frame } from '../../geo/frame.ts';
+import { GPX_EXTENSION } from '../../route/document/gpx.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import { createGpx } from './gpx-viewer.ts';
 
@@ -229,6 +230,31 @@ test('waits a moment for the files of the ground, so that figures and profile ne
   readFiles();
   await clock.advance(1000);
   expect(set.mock.calls.map(([, [{ h }]]) => h[0])).toEqual([2100]);
+});
+
+test('tells what the author of a tour warns of, and no lift as a climb', async () => {
+  const { viewer, clock, told, set, filed, readFiles } = viewerIn();
+  const steep = (_: number, lat: number) => ({ h: 2000 + 40_000 * (lat - 47), slope_deg: 30 });
+  Object.assign(filed, { sampleAt: steep });
+  readFiles();
+  const part = (mode: string, ...lats: number[]) => {
+    const points = lats.map(
+      (lat) => `<trkpt lon="11" lat="${lat}"><ele>${lat * 1e4}</ele></trkpt>`,
+    );
+    const own = `<extensions><v:mode>${mode}</v:mode><v:ref>Gipfelbahn</v:ref></extensions>`;
+    return `<trkseg>${points.join('')}${own}</trkseg>`;
+  };
+  const show = async (root: string) => {
+    const note = '<wpt lon="11" lat="47.015"><name>Crevasses!</name><type>note</type></wpt>';
+    const track = `<trk>${part('lift', 47, 47.01)}${part('skin', 47.01, 47.02)}</trk>`;
+    await viewer.load({ size: 9, text: async () => `<${root}>${note}${track}</gpx>` });
+    await clock.advance(SOON_MS);
+    const [, [lift], , marks] = set.mock.lastCall!;
+    return [told().match(/[+−]\d+ m|Crevasses!/g), lift.name, marks.length];
+  };
+  const own = ['+400 m', '+100 m', 'Crevasses!'];
+  expect(await show(`gpx xmlns:v="${GPX_EXTENSION}"`)).toEqual([own, 'Gipfelbahn', 1]);
+  expect(await show('gpx')).toEqual([['+800 m', '+200 m'], '', 0]);
 });
 
 test('asks for the ground that could not be read until it has come, and no longer than for that track', async () => {

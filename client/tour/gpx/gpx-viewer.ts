@@ -11,6 +11,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
 import type { SampledLine } from '../../route/line/sample-line.ts';
+import { noteMarks } from '../../route/profile/notes-along.ts';
 import { createRouteTerrain } from '../../route/terrain/route-terrain.ts';
 import type { RouteAction } from '../../snowtemp/route-action.ts';
 import type { TextFile } from './file-text.ts';
@@ -31,6 +32,8 @@ const TOLD_MS = 3500;
 const PARTLY = 0.3;
 /** Finer ground is worth another line when its step is so much shorter. */
 const FINER = 0.75;
+/** A file has only the middle of what was drawn around a danger. */
+const NOTE_NEAR_M = 150;
 /** New snow along the line is read after so much quiet. */
 const SNOW_MS = 1500;
 
@@ -91,8 +94,8 @@ export function createGpx(
   }
 
   function* tell(shown: GpxTrack, sections: readonly SampledLine[]) {
-    const { name } = shown;
-    const stats = lineSummary(sections, { winM: 20, thr: 1.5 });
+    const stretches = sections.map((each, i) => ({ ...shown.stretches[i]!, ...each }));
+    const stats = lineSummary(stretches, { winM: 20, thr: 1.5 });
     // Seen from afar, the ground is coarser than the line.
     const isRough = sections.some((each) => each.isRough);
     const drawnM = isRough ? trackSpacings(shown, host.ground()) : [];
@@ -106,14 +109,15 @@ export function createGpx(
       claimStrip();
       yield;
     }
-    const label = (i: number) => (sections.length > 1 ? t('part {n}', { n: i + 1 }) : '');
-    // As long as the file has it: the profile, and a walk along it, outlast the finer line on finer ground.
-    const asFiled = ({ s, L }: SampledLine, i: number) =>
-      s.map((metres) => (metres * shown.stretches[i]!.lengthM) / (L || 1));
-    host.strip().set(
-      OWNER,
-      sections.map((each, i) => ({ ...each, s: asFiled(each, i), label: label(i), name })),
-    );
+    const profile = stretches.map((each, i) => ({
+      ...each,
+      // As long as the file has it: the profile, and a walk along it, outlast the finer line on finer ground.
+      s: each.s.map((metres) => (metres * each.lengthM) / (each.L || 1)),
+      label: sections.length > 1 ? t('part {n}', { n: i + 1 }) : '',
+      name: each.ref ?? shown.name,
+    }));
+    const notes = shown.notes.map(({ at, text }) => ({ id: text, text, pts: [at, at] }));
+    host.strip().set(OWNER, profile, undefined, noteMarks(profile, notes, NOTE_NEAR_M));
   }
 
   function offerTemperature(): void {

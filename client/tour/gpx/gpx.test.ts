@@ -17,13 +17,14 @@ function walk(points: number, withHeights = points): ParsedGpx['segs'][number] {
 }
 
 test('tells the gain of a file only when enough of its points have a height', () => {
-  const gainOf = (known: number) => outlineOf({ name: '', segs: [walk(100, known)] }).fileGain;
+  const gainOf = (known: number) =>
+    outlineOf({ name: '', notes: [], segs: [walk(100, known)] }).fileGain;
   expect(gainOf(79)).toBeNull();
   expect(gainOf(80)).toEqual({ up: 790, down: 0 });
 });
 
 test('draws a track of any number of points with some thousands, short parts with enough', () => {
-  const outline = outlineOf({ name: '', segs: [walk(40_000), walk(3)] });
+  const outline = outlineOf({ name: '', notes: [], segs: [walk(40_000), walk(3)] });
   const { dense, length } = makeTrack(outline, 10);
   const counts = dense.map(({ lon }) => lon.length);
   expect(counts[0]).toBeGreaterThan(4000);
@@ -34,7 +35,7 @@ test('draws a track of any number of points with some thousands, short parts wit
 
 test('draws the longest of very many parts, also when all are as long', () => {
   const segs = [...Array.from({ length: 1200 }, () => walk(2)), walk(5)];
-  const { stretches } = outlineOf({ name: '', segs });
+  const { stretches } = outlineOf({ name: '', notes: [], segs });
   expect([stretches.length, stretches.at(-1)!.lat.length]).toEqual([1000, 5]);
 });
 
@@ -80,7 +81,7 @@ test('a rest adds nothing to a tour, and a zigzag up a steep slope takes nothing
 });
 
 test('asks about some dozens of places of all parts', () => {
-  const probesOf = (...segs: ParsedGpx['segs']) => outlineOf({ name: '', segs }).probes;
+  const probesOf = (...segs: ParsedGpx['segs']) => outlineOf({ name: '', notes: [], segs }).probes;
   expect(probesOf(walk(5), walk(4))).toHaveLength(9);
   expect(probesOf(walk(3000), walk(3000))).toHaveLength(60);
 });

@@ -1,6 +1,7 @@
 // The ground that a track is told from. Where the map shows a whole track, it draws the ground far too coarsely for
 // that. So the files under it are read as they are for a tour, and the drawn ground answers until they have come.
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import type { GroundSample } from '../../route/line/sample-line.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import type { GpxTrack } from './gpx-track.ts';
@@ -69,15 +70,13 @@ export function createGroundUnderTrack(
       // For a whole reading: where a line passed from one ground to the other, it would seem to climb a cliff.
       const isFiled = isThere;
       readAt = isFiled ? filed.revision : Number.NaN;
-      return {
-        ...drawn,
-        sampleAt(lon, lat) {
-          const sample = isFiled ? filed.sampleAt(lon, lat) : null;
-          if (sample && Number.isFinite(sample.h)) return sample;
-          // At the edge of the map, a little more is drawn than there are files for.
-          return { ...drawn.sampleAt(lon, lat), isRough: sample?.isRough ?? true };
-        },
+      const sampleAt = (lon: number, lat: number): GroundSample => {
+        const sample = isFiled ? filed.sampleAt(lon, lat) : null;
+        if (sample && Number.isFinite(sample.h)) return sample;
+        // At the edge of the map, a little more is drawn than there are files for.
+        return { ...drawn.sampleAt(lon, lat), isRough: sample?.isRough ?? true };
       };
+      return { ...drawn, sampleAt, heightAt: (...at) => sampleAt(...at).h };
     },
 
     follow(track) {

@@ -3,6 +3,7 @@
 import { createSlices, type IsLate } from '../../core/slices.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { DrapedPoly } from '../../ground/draped-line.ts';
+import { isRide } from '../../route/document/modes.ts';
 import type { DenseLine } from '../../route/line/densify.ts';
 import { type SampledLine, sampleSlowly } from '../../route/line/sample-line.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
@@ -82,7 +83,10 @@ export function createTrackOnGround(
       yield;
       const source = host.source();
       const sections: SampledLine[] = [];
-      for (const each of track.dense) sections.push(yield* sampleSlowly(each, source, isLate));
+      for (const [i, each] of track.dense.entries()) {
+        const ground = !isRide(track.stretches[i]!);
+        sections.push(yield* sampleSlowly(each, source, isLate, { ground }));
+      }
       for (const _ of parts.read(track, sections)) yield;
     } while (isOutdated);
   }
