@@ -1,10 +1,13 @@
 import type {} from '../../client/app/page-handle.ts';
 import { answering, expect, test } from '../harness.ts';
 
-const GPX = `<gpx><trk><name>Firn</name><trkseg>${Array.from(
-  { length: 20 },
-  (_, i) => `<trkpt lon="${11.1 + 0.001 * i}" lat="${46.95 + 0.001 * i}"/>`,
-).join('')}</trkseg></trk></gpx>`;
+const segment = (from: number) =>
+  `<trkseg>${Array.from(
+    { length: 8 },
+    (_, i) => `<trkpt lon="${11.1 + 0.001 * (from + i)}" lat="${46.95 + 0.001 * (from + i)}"/>`,
+  ).join('')}</trkseg>`;
+/** The recording rested on the way. */
+const GPX = `<gpx><trk><name>Firn</name>${segment(0)}${segment(12)}</trk></gpx>`;
 
 test('a phone draws on with the tour of a dropped file, and finds it again from another range', async ({
   site,
@@ -29,6 +32,9 @@ test('a phone draws on with the tour of a dropped file, and finds it again from 
   await expect.poll(title).toBe('Firn');
   await expect.poll(away).toBeLessThan(0.05);
   await page.getByText('This route can’t be bent').waitFor({ state: 'attached' });
+  expect(await page.locator('#tourSum').textContent()).toContain(
+    'Stretches of this tour are missing',
+  );
 
   const isOpened = page.waitForEvent('load');
   await page.goto(new URL('/#off,pyrenees,@42.63_0.65,d12k,t40,v2', page.url()).href);

@@ -59,7 +59,7 @@ export function createPanelFrame(
   const hint = h('p', 'hint');
   const notes = h('section', 'te-notes');
   const slot = h('div', 'te-strip');
-  const ground = h('div');
+  const lack = h('div');
   const totals = withId('teTot', h('div'));
   const day = h('h3', '', t('The day'));
   const tickets = h('p', 'te-tickets');
@@ -83,10 +83,7 @@ export function createPanelFrame(
   file.accept = '.tour,.velmora,.gpx,.json,application/json,application/gpx+xml';
   file.hidden = true;
   const files = h('div', 'te-files', open, gpx, save, publish, file);
-  const summary = withId(
-    'tourSum',
-    h('section', '', day, ground, totals, tickets, hazards, credit),
-  );
+  const summary = withId('tourSum', h('section', '', day, lack, totals, tickets, hazards, credit));
   summary.ariaLabel = t('summary of the tour');
   const route = h('h3', '', t('Route'), busy);
   const scroll = h(
@@ -114,7 +111,7 @@ export function createPanelFrame(
     slot,
     scroll,
     day,
-    ground,
+    lack,
     totals,
     tickets,
     credit,

@@ -9,14 +9,14 @@ import { onChange as onUnits } from '../../core/language/units.ts';
 import { TEXT_FIELDS } from '../../core/text-fields.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
-import { path } from '../../route/document/path.ts';
+import { hasGaps, path } from '../../route/document/path.ts';
 import { isBlank, legs } from '../../route/document/read.ts';
 import { setTitle, titleIsAuto } from '../../route/document/title.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { NoteDrawing } from '../../route/profile/notes-along.ts';
 import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
 import { liveLegs, ownCount } from '../../route/strokes/anchors.ts';
-import { groundNote } from '../../tour/view/ground-note.ts';
+import { gapsNote, groundNote } from '../../tour/view/ground-note.ts';
 import { isGroundUnread } from '../checks/unsearched.ts';
 import { keptWords } from '../document/kept-words.ts';
 import { chooseTour } from '../files/choose-tour.ts';
@@ -153,14 +153,15 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
   let stats: PathStatsRecord | null = null;
 
-  function renderNumbers(sampled: readonly SampledRoute[]): void {
+  function renderNumbers(way: readonly TourLeg[], sampled: readonly SampledRoute[]): void {
     stats = sampled.length ? pathStats(sampled.map((leg) => leg.stats)) : null;
     const numbers = stats ? dayNumbers(stats, host.since(), isGroundUnread(sampled)) : [];
     const tiles = numbers.map(([label, value], i) =>
       h('div', '', h('small', '', label), h('b', i ? '' : 'hi', value)),
     );
     if (tiles[0]) tiles[0].title = t('estimate, DAV rule: 350 m up or 4 km an hour');
-    frame.ground.replaceChildren(groundNote(stats?.coverage ?? 1) ?? '');
+    const lack = [groundNote(stats?.coverage ?? 1), gapsNote(hasGaps(way))];
+    frame.lack.replaceChildren(...lack.filter((note) => note !== null));
     frame.totals.replaceChildren(...tiles);
     frame.tickets.textContent = stats
       ? liftTickets(stats, (id, name) => host.passOn(id, name)?.text ?? null)
@@ -218,7 +219,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       renderTools();
       drawList(way, marks, (leg) => read.get(leg)!);
       renderNotes(marks);
-      renderNumbers(sampled);
+      renderNumbers(way, sampled);
       renderFiles();
       hazards.update(sampled);
       if (classList.contains('te-bare') === hasRoute()) sheet.layout();

@@ -1,8 +1,10 @@
-// What is told of a route whose ground is known in part only.
+// What is told of a route that is known in part only.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg } from '../../core/language/measures.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
+
+const GAPS = 'Stretches of this tour are missing, on the map and in its climb, time and danger.';
 
 /** Of the steepest ground that is known. */
 export function steepestText(deg: number, isGroundUnread = false): string {
@@ -19,3 +21,7 @@ export function groundNote(share: number): HTMLElement | null {
   );
   return h('p', 'warnbox', text);
 }
+
+/** Null where none of it is missing. */
+export const gapsNote = (hasGaps = false): HTMLElement | null =>
+  hasGaps ? h('p', 'warnbox', t(GAPS)) : null;

@@ -11,7 +11,7 @@ import { labelled, language, locale, t } from '../../core/language/i18n.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import type { WayDown } from '../pages/ways-down.ts';
 import { photoRow } from '../photos/photo-row.ts';
-import { groundNote } from './ground-note.ts';
+import { gapsNote, groundNote } from './ground-note.ts';
 import { keyNumbers } from './key-numbers.ts';
 import type { TourActs, TourHazard, TourViewRecord } from './tour-record.ts';
 import { tourRows } from './tour-rows.ts';
@@ -28,7 +28,6 @@ const ORIGIN: Readonly<Record<WayDown['origin'], string>> = {
   objective: 'another descent recorded from this objective',
 };
 
-const GAPS = 'Stretches of this tour are missing, on the map and in its climb, time and danger.';
 const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
 
 /** Never the bare day, which would pass for the one that the tour is planned for. */
@@ -239,7 +238,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       view.title && h('b', 'tv-title', view.title),
       !waiting && !empty && keyNumbers(view),
       !waiting && !empty && groundNote(groundShare),
-      view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
+      !waiting && gapsNote(view.hasGaps),
       waiting && !unread && placeholder(),
       aboutOf(view),
       rows.length > 0 && h('div', 'mp-rows', ...rows),
