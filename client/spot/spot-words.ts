@@ -110,6 +110,13 @@ export const lineCell = (line: SpotLine): HTMLElement =>
   );
 
 /** Where it is; under the place's name, if it has one. */
+/** Slopes this near are the card's own. */
+const NEAR_M = 25;
+
+/** Empty where the card's numbers are those of the user's place. */
+export const ownPlace = (offM = 0): string =>
+  offM > NEAR_M ? t('Your position, ± {m} m', { m: number(10 * Math.ceil(offM / 10)) }) : '';
+
 export function spotTitle(name: string, lon: number, lat: number): HTMLElement {
   const coords = h('button', 'coords', `${lat.toFixed(4)}, ${lon.toFixed(4)}`);
   coords.title = t('copy');

@@ -21,7 +21,7 @@ import { createSpotFacts } from './spot-facts.ts';
 import { createSpotGround } from './spot-ground.ts';
 import { CARD_GAPS, cardPlace } from './spot-places.ts';
 import { createSpotSnow } from './spot-snow.ts';
-import { lineCell, lineRow, spotActions, spotLines, spotTitle } from './spot-words.ts';
+import { lineCell, lineRow, ownPlace, spotActions, spotLines, spotTitle } from './spot-words.ts';
 import { createSquareMarker, type SquareMarker } from './square-marker.ts';
 
 type SkiArea = SkiAreaPick['area'];
@@ -49,6 +49,8 @@ export interface SpotAbout {
   /** As its name on the map tells it; the terrain model rounds summits and passes off. */
   readonly surveyedM?: number;
   readonly resort?: SkiArea | null;
+  /** Metres that the user may be off it, who is said to be there. */
+  readonly offM?: number | undefined;
 }
 
 export interface OpenSpot extends Spot, SquareMarker {
@@ -121,7 +123,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     const { read, ...ground } = groundAt(hit);
     const danger = neighbours.avalanche.avySpotAll(hit, read);
     return {
-      title: spotTitle(about.name ?? '', lon, lat),
+      title: spotTitle(about.name ?? ownPlace(about.offM), lon, lat),
       lines: spotLines({
         row: env.row(),
         base: env.prevRowOf(),

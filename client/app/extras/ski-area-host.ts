@@ -64,6 +64,7 @@ export function createSkiAreaHost(
     // Without a link the map may wait for hours.
     isSnowComing: (lon, lat) => !S.offline && weather.isSnowComing(lon, lat),
     since: () => S.since,
+    shownDay: () => ctx.env.row()?.date ?? null,
     dayName() {
       const row = ctx.env.row();
       return row ? snowDate(row) : '–';

@@ -10,6 +10,10 @@ import { CLASSES, hutFace } from './hut-class.ts';
 import { isClosed, seasonText } from './hut-season.ts';
 import type { HutRecord } from './hut-tile.ts';
 
+/** Nobody can sleep in a restaurant. */
+export const kindWords = ({ k, d }: Pick<HutRecord, 'k' | 'd'>): string =>
+  t(d ? 'Restaurant' : CLASSES[k].label);
+
 /** In the order in which they are named. */
 const FACILITIES: Readonly<Record<string, string>> = {
   water: 'Water',
@@ -141,7 +145,7 @@ export function hutCard(
   today: string,
 ): SignCardView {
   const { k, n, b, w, r, fee, ac, ds, f = [] } = hut;
-  const label = t(CLASSES[k].label);
+  const label = kindWords(hut);
   return {
     heading: t('Hut'),
     title: n ?? label,

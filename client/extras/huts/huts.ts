@@ -15,7 +15,7 @@ import type { MappedHut } from '../graph/hut-places.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
-import { hutCard, hutFacts } from './hut-card.ts';
+import { hutCard, hutFacts, kindWords } from './hut-card.ts';
 import { CLASSES, hutFace } from './hut-class.ts';
 import { createHutNames } from './hut-names.ts';
 import { decodeHuts, type Hut, hutReach } from './hut-tile.ts';
@@ -85,7 +85,7 @@ export function createHuts({ host, sheet, weather, hutTours, opened }: HutsOptio
 
     words(hut) {
       if (layer.placed.find(({ s }) => s === hut)?.caption) return [];
-      const label = t(CLASSES[hut.k].label);
+      const label = kindWords(hut);
       const about = [hut.n && label, hut.e && fmtH(hut.e)].filter(Boolean);
       return [h('b', '', hut.n ?? label), ...about.map((words) => ` · ${words}`)];
     },

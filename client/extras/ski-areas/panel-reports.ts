@@ -17,6 +17,8 @@ export interface ReportsApi {
   readonly clock: Pick<Clock, 'after' | 'nowMs'>;
   readonly status: Pick<SkiStatus, 'want' | 'info'>;
   readonly passes: SkiPasses;
+  /** The day on the map, YYYY-MM-DD: what resorts tell is today's. */
+  shownDay(): string | null;
 }
 
 /** Of what the resort tells the state of. Its counts come unchecked. */
@@ -29,9 +31,13 @@ export function openWords(
   return told > 0 ? sense(words, { n: number(open), total: number(told) }) : '';
 }
 
-function resortBlock(resort: ResortSummary, hasMore: boolean, nowMs: number): HTMLElement {
-  const { name, url, updated, stale, counts } = resort;
-  const when = updatedText(updated, nowMs);
+function resortBlock(
+  { name, url, updated, stale, counts }: ResortSummary,
+  hasMore: boolean,
+  nowMs: number,
+  shownDay: string | null,
+): HTMLElement {
+  const when = updatedText(updated, nowMs, shownDay);
   const about = [
     when ? t('updated {when}', { when }) : t('of unknown age'),
     ...(hasMore ? [t('the resort feed may cover more than this area')] : []),
@@ -56,7 +62,7 @@ export interface LiveSection {
 
 /** Hidden where no resort tells of the area. `actions` gets a link to the first that has a site. */
 export function liveSection(
-  { clock, status }: ReportsApi,
+  { clock, status, shownDay }: ReportsApi,
   { sid, name }: SkiArea,
   actions: HTMLElement,
   life: AbortSignal,
@@ -69,7 +75,7 @@ export function liveSection(
     if (life.aborted || !resorts.length) return;
     const blocks = resorts.map((resort) => {
       const hasMore = resorts.length > 1 || resort.name !== name;
-      return resortBlock(resort, hasMore, clock.nowMs());
+      return resortBlock(resort, hasMore, clock.nowMs(), shownDay());
     });
     const closed = t('Closed lifts and runs are grey on the map while {row} is on.', {
       row: t('Ski areas & pistes'),

@@ -118,7 +118,10 @@ export function createAreaPanel(api: AreaPanelApi): AreaPanel {
 
   return {
     close,
-    refresh: () => snow?.refresh(),
+    refresh() {
+      snow?.refresh();
+      void live?.refresh();
+    },
     refreshStatus: () => void live?.refresh(),
 
     open(area) {

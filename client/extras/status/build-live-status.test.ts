@@ -68,6 +68,8 @@ test.each([
 test.each([
   ['2027-01-13T09:30:15', false],
   ['2027-01-13T09:30:14', true],
+  ['Last update: 14.01.2027 09:32', false],
+  ['Last update: 28.08.2023 09:32', true],
   ['yesterday', false],
 ])('news of %s are out of date: %s', (lastUpdate, stale) => {
   expect(buildLiveStatus(mapping, { lastUpdate }, NOW_MS).stale).toBe(stale);

@@ -63,11 +63,14 @@ export const asStatusDocument = (json: unknown): StatusDocument | null =>
   isRecord(json) && isRecord(json.f) ? (json as unknown as StatusDocument) : null;
 
 const STAMP = /^(\d{4}-\d{2}-\d{2})T(\d{2}):(\d{2})(?::(\d{2}))?/;
+/** As some resorts write it: "Last update: 28.08.2023 09:32". */
+const SPOKEN = /^.*?(\d{2})\.(\d{2})\.(\d{4}) (\d{2}:\d{2}).*$/;
+const inOrder = (text: string) => text.replace(SPOKEN, '$3-$2-$1T$4');
 const OLD_MS = 7 * 24 * 3_600_000;
 
 /** Day and minute of a time on the clock of Vienna; null for a text that bears none. */
 export function readStamp(text: string): { day: string; minutes: number; seconds: number } | null {
-  const [, day, hours, minutes, seconds = 0] = STAMP.exec(text) ?? [];
+  const [, day, hours, minutes, seconds = 0] = STAMP.exec(inOrder(text)) ?? [];
   if (!isDay(day)) return null;
   return { day, minutes: 60 * Number(hours) + Number(minutes), seconds: Number(seconds) };
 }
@@ -76,7 +79,7 @@ export type Dated = Partial<Pick<StatusDocument, 'updated' | 'fetched'>>;
 
 /** A text that sorts by time. News whose time can't be read count from when they were fetched. */
 export const toldAt = ({ updated = '', fetched = '' }: Dated): string =>
-  readStamp(updated) ? updated : fetched;
+  readStamp(updated) ? inOrder(updated) : fetched;
 
 /** News without a time never grow old. `nowMs` is the device's time. */
 export function isOutdated(updated: string, nowMs: number): boolean {

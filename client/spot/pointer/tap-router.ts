@@ -6,11 +6,17 @@ import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
 import type { PagePoint } from './double-tap.ts';
 
+/** Where the device says it is. */
+export interface DotGround extends GroundHit {
+  /** Metres that it may be off. */
+  readonly offM: number;
+}
+
 export interface TapParts {
   /** Of the one on show: true where it runs. */
   tellTour(at: PagePoint): boolean;
   /** Null beside the dot of the user's position. */
-  groundOfDot(at: PagePoint): GroundHit | null;
+  groundOfDot(at: PagePoint): DotGround | null;
 }
 
 export function createTapRouter(
@@ -78,7 +84,11 @@ export function createTapRouter(
     if (env.labels.hitTest(x, y, 0)) return nameOpens;
     const dot = touch ? groundOfDot(at) : null;
     const dotOpens =
-      dot && (() => spot.openReadout(at, dot, { resort: skiAreas.skiAreaAtHit(dot)?.area }));
+      dot &&
+      (() => {
+        const resort = skiAreas.skiAreaAtHit(dot)?.area;
+        spot.openReadout(at, dot, { resort, offM: dot.offM });
+      });
     return signOpens(false) ?? dotOpens ?? nameOpens ?? (touch ? signOpens(true) : null);
   }
 
@@ -144,8 +154,9 @@ export function createTapRouter(
     spotAt(at: PagePoint): void {
       if (!S.ts || !S.frame || spot.reportingMap()) return;
       mapTap++;
-      const hit = groundOfDot(at) ?? map.hitAt(at.clientX, at.clientY);
-      if (hit) spot.openReadout(at, hit);
+      const dot = groundOfDot(at);
+      const hit = dot ?? map.hitAt(at.clientX, at.clientY);
+      if (hit) spot.openReadout(at, hit, { offM: dot?.offM });
       else if (!spot.spotOpen()) spot.closeReadout();
     },
   };

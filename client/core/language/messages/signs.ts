@@ -9,6 +9,7 @@ export const signs: Rows = {
     'i rifugi non sono disponibili al momento',
     'los refugios no están disponibles ahora mismo',
   ],
+  Restaurant: ['Restaurant', 'Restaurant', 'Ristorante', 'Restaurante'],
   'Staffed hut': ['Bewirtschaftete Hütte', 'Refuge gardé', 'Rifugio gestito', 'Refugio guardado'],
   'Self-catering or unstaffed hut': [
     'Selbstversorger- oder unbewirtschaftete Hütte',

@@ -9,6 +9,12 @@ export const spot: Rows = {
     'Dettagli del punto',
     'Detalles del punto',
   ],
+  'Your position, ± {m} m': [
+    'Dein Standort, ± {m} m',
+    'Ta position, ± {m} m',
+    'La tua posizione, ± {m} m',
+    'Tu posición, ± {m} m',
+  ],
   'show all spot details': [
     'alle Details zum Punkt zeigen',
     'afficher tous les détails du point',
