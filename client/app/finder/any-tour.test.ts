@@ -29,7 +29,7 @@ type Danger = Awaited<ReturnType<typeof openDanger>>;
 const tours = openTours();
 type Told = Awaited<ReturnType<typeof tours.told>>;
 
-/** What the editor calls the problems. */
+/** What editor and panel call the problems. */
 const WORDS: Readonly<Record<string, RegExp>> = {
   new_snow: /new.snow/i,
   wind_slab: /wind slab/i,
@@ -140,25 +140,30 @@ function checkLevels(way: Way, day: AnyDay, { hazards, levels }: Told, what: str
 function checkProblems(
   way: Way,
   { file, treelines }: AnyDay,
-  { hazards }: Told,
+  { hazards, levels }: Told,
   what: string,
 ): void {
   const told = hazards.filter((text) => text.includes('names this'));
-  const isTold = (type = '') => told.some((text) => WORDS[type].test(text));
+  const danger = levels?.danger;
   const named = [...regionsAround(way)].flatMap((region) => saidOf(file, region)?.problems ?? []);
   const unnamed = told.filter((text) => !named.some(({ type = '' }) => WORDS[type].test(text)));
   expect(unnamed, `nobody names it: ${what}`).toEqual([]);
   for (const flank of flanksOf(way)) {
     const said = saidOf(file, flank.region);
     const treelineM = treelines[flank.region];
-    const threats = HALVES.flatMap((half) => {
+    for (const half of HALVES) {
       const at = (zM: number) =>
         said ? readAt(said, { zM, treelineM }, half).threats([flank.facing]) : [];
       const higher = at(2250);
-      return at(2150).filter((problem) => higher.includes(problem));
-    });
-    const isSilent = threats.length > 0 && !threats.some(({ type }) => isTold(type));
-    expect(isSilent, `not named: ${JSON.stringify({ flank, told })} ${what}`).toBe(false);
+      const threats = at(2150).filter((problem) => higher.includes(problem));
+      const inPanel = (danger?.halves.find((each) => each.half === half) ?? danger)?.warnings ?? [];
+      for (const texts of [told, inPanel]) {
+        const silent = threats.filter(
+          ({ type = '' }) => !texts.some((text) => WORDS[type].test(text)),
+        );
+        expect(silent, `not named: ${JSON.stringify({ flank, half, texts })} ${what}`).toEqual([]);
+      }
+    }
   }
 }
 

@@ -71,30 +71,50 @@ test.each([
   ['over the border, below the heights where it holds', HIGH, [2100, 2150], 3],
 ])('a tour that leads %s', (_, beyond, heightsM, level) => {
   const regions = ['calm', 'high'];
-  const danger = { level, isEstimate: false, halves: [], isPartUnrated: false, regions };
-  expect(dangerOn(CALM, beyond, heightsM)).toEqual(danger);
+  const about = { halves: [], warnings: [], isPartUnrated: false, regions };
+  expect(dangerOn(CALM, beyond, heightsM)).toEqual({ level, isEstimate: false, ...about });
 });
 
 test.each([
   ['rising danger', RISING.danger, ['2 (moderate)', '4 (high)']],
   ['one level', CALM.danger, ['3 (considerable)', '3 (considerable)']],
 ])(
-  'a day of %s is told by its halves, each with what threatens in it alone',
+  'a day of %s is told by its halves, each with all that threatens in it',
   (_, danger, [early, late]) => {
     const day = { ...RISING, danger };
     const found = dangerOn(day, day, [2100, 2300]);
     const [lower, level] = [early, late].map((words) => Number(words[0]));
     expect(found?.level).toBe(level);
     expect(found && dangerLines(found)).toEqual([
-      { level: lower, text: `In the morning: level ${early}`, warnings: '' },
+      {
+        level: lower,
+        text: `In the morning: level ${early}`,
+        warnings: 'wind slab in all aspects above 2,000 m',
+      },
       {
         level,
         text: `In the afternoon: level ${late}`,
-        warnings: 'wet snow on S slopes below 2,400 m',
+        warnings: 'wet snow on S slopes below 2,400 m · wind slab in all aspects above 2,000 m',
       },
     ]);
   },
 );
+
+test('a day without halves names what threatens all day', () => {
+  const problems = [
+    { type: 'wind_slab', lo: 2000 },
+    { type: 'wet_snow', asp: ['N'] },
+  ];
+  const day = { ...CALM, problems };
+  const found = dangerOn(day, day, [2100, 2300]);
+  expect(found && dangerLines(found)).toEqual([
+    {
+      level: 3,
+      text: 'Along the line: level 3 (considerable)',
+      warnings: 'wind slab in all aspects above 2,000 m',
+    },
+  ]);
+});
 
 test('a half is told by our own estimate where that is higher than all that services give', () => {
   const silent: Bulletin = { src: 'B' };

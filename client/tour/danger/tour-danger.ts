@@ -8,7 +8,7 @@ import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
 import { regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
 import type { ProblemZone } from '../../bulletins/day-file.ts';
-import { periodKey } from '../../bulletins/issue/period.ts';
+import { isInPeriod, periodKey } from '../../bulletins/issue/period.ts';
 import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
 import { kindOf } from '../../bulletins/sentences/rule-line.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
@@ -25,7 +25,7 @@ export interface HighestLevel {
 
 export interface HalfDanger extends HighestLevel {
   readonly half: Period;
-  /** What threatens along the line in this half alone; in English or German. */
+  /** What threatens along the line in this half; in English or German. */
   readonly warnings: readonly string[];
 }
 
@@ -33,6 +33,8 @@ export interface HalfDanger extends HighestLevel {
 export interface TourDanger extends HighestLevel {
   /** The morning first; empty where both halves are alike along the line. */
   readonly halves: readonly HalfDanger[];
+  /** What threatens all day, where both are. */
+  readonly warnings?: readonly string[];
   /** Some of the line may lie in a higher level, which nobody gives. */
   readonly isPartUnrated?: boolean;
 }
@@ -42,8 +44,8 @@ export interface DangerAlongLine extends TourDanger {
   readonly regions: readonly string[];
 }
 
-/** Of the zones that hold in one half of the day alone, those that the line crosses. Level ground lies in none. */
-function ownWarnings(
+/** Of the zones that hold in one half of the day, those that the line crosses. Level ground lies in none. */
+function warningsIn(
   { period, daily }: DayHalf,
   { h, aspect, near }: LineSamples & Required<Pick<LineSamples, 'near'>>,
 ): string[] {
@@ -54,7 +56,8 @@ function ownWarnings(
     for (const region of regions) {
       for (const zone of structureZones(daily, region.id)) {
         const isHere = inProblemZone(zone, h?.[i] ?? Number.NaN, facing, treelineOf(region));
-        if (isHere && kindOf(zone) !== 'info' && zone.per === periodKey(period)) crossed.add(zone);
+        if (isHere && kindOf(zone) !== 'info' && isInPeriod(zone.per, periodKey(period)))
+          crossed.add(zone);
       }
     }
   }
@@ -72,18 +75,23 @@ export function tourDanger(issue: IssueInForce, samples: LineSamples): DangerAlo
       half: period,
       level: estimate ?? maxLevel ?? 0,
       isEstimate: estimate !== null,
-      warnings: ownWarnings({ period, daily }, line),
+      warnings: warningsIn({ period, daily }, line),
     }),
   );
   const level = Math.max(...halves.map((half) => half.level));
   if (!level) return null;
   const isEstimate = halves.every((half) => half.isEstimate || half.level < level);
+  const [{ warnings }] = halves;
   const areAlike = halves.every(
-    (half) => half.level === level && half.isEstimate === isEstimate && !half.warnings.length,
+    (half) =>
+      half.level === level &&
+      half.isEstimate === isEstimate &&
+      String(half.warnings) === String(warnings),
   );
   return {
     level,
     isEstimate,
+    ...(areAlike && { warnings }),
     halves: areAlike ? [] : halves,
     isPartUnrated: along.some(({ danger }) => danger.isPartUnrated),
     regions: regionsAlong(along),
@@ -114,10 +122,11 @@ export function highestText(
 
 /** By half of the day where it matters. */
 export function dangerLines(danger: TourDanger, isGroundUnread = false): DangerLine[] {
-  const { level, halves, isPartUnrated } = danger;
+  const { level, halves, warnings = [], isPartUnrated } = danger;
   const isInPart = isGroundUnread || isPartUnrated;
   if (!halves.length) {
-    return [{ level, text: highestText(danger, null, isInPart), warnings: '' }];
+    const text = highestText(danger, null, isInPart);
+    return [{ level, text, warnings: warnings.join(' · ') }];
   }
   return halves
     .filter((each) => each.level > 0)

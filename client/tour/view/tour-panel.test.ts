@@ -225,6 +225,33 @@ test('tells the danger levels along the route, and for which half of the day it 
   );
 });
 
+test('avalanche problems are told by half of the day, and once where both halves have the same', () => {
+  const { body, panel } = panelOf();
+  const told = (early: readonly string[], late: readonly string[]) => {
+    const halves = [
+      { half: 'morning', level: 2, warnings: early },
+      { half: 'afternoon', level: 3, warnings: late },
+    ] as const;
+    panel.renderTour({ ...view, levels: { danger: { level: 3, halves }, about: '' } });
+    const texts = body.texts();
+    return texts.slice(
+      texts.findIndex((text) => text.startsWith('In the morning')),
+      texts.indexOf('steepest stretch'),
+    );
+  };
+  const [early, late] = [
+    'In the morning: level 2 (moderate)',
+    'In the afternoon: level 3 (considerable)',
+  ];
+  expect(told(['wind slab'], ['wind slab'])).toEqual([early, late, 'All day: ', 'wind slab']);
+  expect(told(['wind slab'], ['wet snow', 'wind slab'])).toEqual([
+    early,
+    'Wind slab',
+    late,
+    'Wet snow · wind slab',
+  ]);
+});
+
 test('of ground that is not all read, the steepest and the most dangerous may be yet to come', () => {
   const { body, panel } = panelOf();
   const told = (level: number) => {

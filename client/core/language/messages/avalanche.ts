@@ -5,6 +5,7 @@ export const avalanche: Rows = {
   'Whole region': ['Ganze Region', 'Toute la région', 'Tutta la regione', 'Toda la región'],
   'in the morning': ['am Vormittag', 'le matin', 'al mattino', 'por la mañana'],
   'in the afternoon': ['am Nachmittag', 'l’après-midi', 'nel pomeriggio', 'por la tarde'],
+  'all day': ['ganztags', 'toute la journée', 'tutto il giorno', 'todo el día'],
   // "Mañana" alone would be tomorrow.
   morning: ['Vormittag', 'matin', 'mattina', 'por la mañana'],
   afternoon: ['Nachmittag', 'après-midi', 'pomeriggio', 'por la tarde'],
