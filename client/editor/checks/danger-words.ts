@@ -44,6 +44,18 @@ export function dangerMetres({ s, hazards }: Pick<SampledRoute, 's' | 'hazards'>
   return found;
 }
 
+/** Of a whole tour, in a sentence; empty where no slide would reach a cliff. */
+export function cliffWords(legs: readonly Pick<SampledRoute, 'mode' | 's' | 'hazards'>[]): string {
+  const found = legs.filter((leg) => !isRide(leg)).map(dangerMetres);
+  const length = found.reduce((total, { cliff }) => total + cliff, 0);
+  if (length < LEAST_M.high) return '';
+  const drop = Math.max(...found.map((each) => each.drop));
+  return t(
+    'On {length} of the route a slide would go over a cliff (largest drop about {metres} m).',
+    { length: lengthText(length), metres: 5 * Math.round(drop / 5) },
+  );
+}
+
 export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
   if (isRide(leg)) return [];
   const { on, underHigh, underElevated, cliff, drop } = dangerMetres(leg);

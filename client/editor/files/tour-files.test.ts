@@ -59,6 +59,16 @@ test('a tour is told as known in part until its ground has come', async () => {
   expect(files.summary()).toMatchObject({ isGroundUnread: false });
 });
 
+test('whoever looks at a tour reads that a slide would go over a cliff', () => {
+  const editor = fakeEditor();
+  addLeg(editor.state.doc, { coords: [beside(-2000), beside(-1000)], mode: 'skin' });
+  const [leg] = legs(editor.state.doc).map((each) => editor.rooms.legs.sample(each));
+  const all = (value: number) => new Float32Array(leg.s.length).fill(value);
+  const found = { on: all(0), msa: all(30), under: all(0), underDist: all(0), below: all(38) };
+  Object.assign(leg, { hazards: found });
+  expect(createTourFiles(editor).summary().cliff).toMatch(/^On 1000 m .* cliff .* 40 m/);
+});
+
 test('a track over all the Alps is refused before its ground is asked for', async () => {
   const rows = Array.from({ length: 20 }, (_, row): LonLat[] => {
     const [west, east]: LonLat[] = [6, 16].map((lon) => [lon, 47.5 - row / 10]);

@@ -16,6 +16,7 @@ import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { joinGraphParts } from '../../tour/parts/by-slope.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { noSnowDataM, tourSummary } from '../../tour/summary.ts';
+import { cliffWords } from '../checks/danger-words.ts';
 import {
   dangerKnown,
   isGroundUnread,
@@ -190,6 +191,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         isRough: sampled.some(({ isRough }) => isRough),
         hasGaps: hasGaps(way),
         closed: rooms.resorts.closedOn(way),
+        cliff: cliffWords(sampled),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),

@@ -6,7 +6,7 @@ import { onDay } from '../../core/days/day-words.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { lengthText } from '../../core/language/measures.ts';
 import { isRide } from '../../route/document/modes.ts';
-import { dangerMetres, LEAST_M } from '../checks/danger-words.ts';
+import { cliffWords, dangerMetres, LEAST_M } from '../checks/danger-words.ts';
 import { coarseGroundM, isPartUnrated, unsearchedWords } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { HazardLine } from './hazard-line.ts';
@@ -29,11 +29,10 @@ export function terrainFacts(
 ): HazardLine[] {
   const searched = legs.filter((leg) => leg.hazards && !isRide(leg));
   const found = searched.map(dangerMetres);
-  const sum = (what: 'on' | 'underHigh' | 'underElevated' | 'cliff') =>
+  const sum = (what: 'on' | 'underHigh' | 'underElevated') =>
     found.reduce((total, each) => total + each[what], 0);
   const [on, underHigh, underElevated] = [sum('on'), sum('underHigh'), sum('underElevated')];
   const nearest = Math.min(...found.map((each) => each.nearestHigh));
-  const drop = Math.max(...found.map((each) => each.drop));
   const estimate = hasLevels
     ? t('(in part from the Velmora estimate)')
     : t('(from the Velmora estimate, not an official bulletin)');
@@ -62,16 +61,9 @@ export function terrainFacts(
   if (half && searched.length && !texts.length) {
     texts.push(t('The slopes are searched for the shown half of the day alone.'));
   }
-  const cliff = sum('cliff');
-  if (cliff >= LEAST_M.high) {
-    const metres = 5 * Math.round(drop / 5);
-    texts.push(
-      t('On {length} of the route a slide would go over a cliff (largest drop about {metres} m).', {
-        length: lengthText(cliff),
-        metres,
-      }),
-    );
-  } else if (
+  const cliff = cliffWords(searched);
+  if (cliff) texts.push(cliff);
+  else if (
     !coarseGroundM(legs) &&
     texts.length &&
     searched.some(({ hazards }) => hazards?.coarse)

@@ -43,21 +43,26 @@ function slopes(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
 }
 
 /** Counts what is listed further down, and leads there. */
-function listed(label: string, list: readonly unknown[], isWhole = true): HTMLElement {
+function listed(
+  label: string,
+  cls: 'tv-haz' | 'tv-notes',
+  list: readonly unknown[],
+  isWhole = true,
+): HTMLElement {
   const count = `${list.length}${isWhole ? '' : '+'}`;
   const link = h('button', 'tv-jump', ...labelled(label, count));
   link.addEventListener('click', (event) => {
     event.stopPropagation();
-    link.closest('.tv')?.querySelector('.tv-haz, .tv-notes')?.scrollIntoView();
+    link.closest('.tv')?.querySelector(`.${cls}`)?.scrollIntoView();
   });
   return link;
 }
 
-/** Those that sources know of, or that the author of a shared tour has noted. */
-function warnings({ hazards, areHazardsUnread, notes }: TourViewRecord): HTMLElement | null {
-  if (hazards?.length) return listed(t('known hazards'), hazards, !areHazardsUnread);
-  if (areHazardsUnread) return figure(t('known hazards'), t('not read'));
-  return notes.length ? listed(t('notes'), notes) : null;
+/** Those that sources know of. */
+function knownHazards({ hazards, areHazardsUnread }: TourViewRecord): HTMLElement | null {
+  const label = t('known hazards');
+  if (hazards?.length) return listed(label, 'tv-haz', hazards, !areHazardsUnread);
+  return areHazardsUnread ? figure(label, t('not read')) : null;
 }
 
 /** With its day: whoever opens a tour that was planned for another one would take it for that day's danger. */
@@ -85,7 +90,7 @@ function dangerOf({
 }
 
 export function keyNumbers(view: TourViewRecord): HTMLElement | null {
-  const { sum, timeText, closed } = view;
+  const { sum, timeText, closed, cliff, notes } = view;
   if (!sum) return null;
   const [up, down] = climbAndDescent(sum);
   const time = timeText && h('b', '', `≈ ${timeText}`);
@@ -103,8 +108,17 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
     ),
     // Ahead of the rest: a panel at the foot of the map has room for little more.
     danger,
-    h('div', 'tv-risks', steepest(sum, view), slopes(sum, view), warnings(view)),
-    !!closed && h('p', 'tv-closed', closed),
+    h(
+      'div',
+      'tv-risks',
+      steepest(sum, view),
+      slopes(sum, view),
+      knownHazards(view),
+      // The author of a shared tour warns in them of what no source knows.
+      notes.length > 0 && listed(t('notes'), 'tv-notes', notes),
+    ),
+    !!closed && h('p', 'tv-caution', closed),
+    !!cliff && h('p', 'tv-caution', cliff),
     aboutDanger,
   );
   numbers.role = 'group';

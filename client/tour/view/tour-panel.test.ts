@@ -66,6 +66,7 @@ const view: TourViewRecord = {
   timeText: '5 h',
   avyEstimated: true,
   closed: 'Karbahn: Closed.',
+  cliff: 'A slide would go over a cliff.',
   notes: [{ id: 'a', text: 'Spring' }],
   ways: { list: [way], selected: null },
   sum: {
@@ -102,6 +103,7 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
       '25\u00a0%',
       '– · high*',
       'Karbahn: Closed.',
+      'A slide would go over a cliff.',
     ]),
   );
   const press = (text: string) =>
@@ -285,6 +287,21 @@ test('of a tour whose ground is missing, the row below the map tells neither cli
   const { body } = panelOf();
   body.replaceChildren(...(tourRow({ ...view, sum, timeText: '–' }) as unknown as FakeElement[]));
   expect(body.texts()).toEqual(['Ridge', '↑ –']);
+});
+
+test('the notes of a tour are counted beside its known hazards', () => {
+  const { body, panel } = panelOf();
+  const hazards = [{ kind: 'crevasse' }, { kind: 'cornice' }];
+  for (const [known, count] of [
+    [{ hazards }, '2'],
+    [{ hazards, areHazardsUnread: true }, '2+'],
+    [{ areHazardsUnread: true }, 'not read'],
+  ] as const) {
+    panel.renderTour({ ...view, ...known });
+    const texts = body.texts();
+    const from = texts.indexOf('known hazards');
+    expect(texts.slice(from, from + 4)).toEqual(['known hazards', count, 'notes', '1']);
+  }
 });
 
 test('no count of hazards passes for an all-clear', () => {

@@ -84,6 +84,8 @@ export interface TourViewRecord {
   readonly hasGaps?: boolean;
   /** Which of its lifts and runs are known to be closed, in sentences. */
   readonly closed?: string;
+  /** That a slide from the route would go over one, in a sentence. */
+  readonly cliff?: string;
   readonly ways?: { readonly list: readonly WayDown[]; readonly selected: string | null } | null;
   readonly summary?: PageSummary | null;
 }
