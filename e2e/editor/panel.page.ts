@@ -101,6 +101,8 @@ export function closeOnly(key: string): void {
 
 export async function open(ground: string, what: 'tour' | 'empty', touchSeen = false) {
   await show(ground, 'sheetTour');
+  const canvas = document.getElementById('view')!.appendChild(document.createElement('canvas'));
+  canvas.style.cssText = 'width: 100vw; height: 100vh';
   const rooms: Partial<EditorRooms> = {};
   editor = fakeEditor({
     host: {
@@ -114,7 +116,7 @@ export async function open(ground: string, what: 'tour' | 'empty', touchSeen = f
       flyTo: () => void flights++,
       skiStatus: () => ({ ...NO_SKI_STATUS, of: ({ k }) => ({ ...TOLD, open: k !== closed }) }),
       follow: () => {},
-      canvas: document.getElementById('view')!.appendChild(document.createElement('canvas')),
+      canvas,
       pick: (x, y) => {
         const [worldX, worldZ] = FRAME.toWorld(...toGround(x, y));
         return { x: worldX, z: worldZ } as GroundHit;
@@ -155,7 +157,6 @@ export async function drawFirst(): Promise<number> {
   const { host, state } = editor;
   addLeg(state.doc, { coords: [SUMMIT, beside(-2000)], mode: 'ski' });
   host.camera.position.set(0, 5000, 0);
-  host.canvas.style.cssText = 'width: 100vw; height: 100vh';
   dispatchEvent(new Event('resize'));
   editor.changed();
   return flights;

@@ -188,6 +188,12 @@ test('a note is drawn, written, found again, taken back, and told when the edito
 
   await write();
   await editor.close();
+  // Its sign comes to stand at the window's edge.
+  const { x: signX } = (await sign.boundingBox())!;
+  const width = Math.ceil(signX) + 30;
+  await page.setViewportSize({ width, height: 800 });
   expect(await editor.tap()).toBe(true);
   await told.waitFor();
+  const { x, width: wide } = (await told.boundingBox())!;
+  expect(x + wide).toBeLessThanOrEqual(width);
 });
