@@ -4,6 +4,7 @@ import { yieldTick } from '../core/yield-tick.ts';
 import type { DbTour } from '../extras/db-tour.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../neighbours/tour-editor.ts';
+import { isRide } from '../route/document/modes.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { legs, pointsAlong } from '../route/document/read.ts';
 import type { Brush, TourDocument } from '../route/document/types.ts';
@@ -117,8 +118,16 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     made.brush.setRoute(lines, drawn.map(geomSig).join('|'));
   }
 
-  function drawAll(): void {
+  /** With the hazards on it, for as long as it lies on the map. */
+  function drawRoute(): void {
     made.route.draw();
+    // Nobody who rides a lift over crevasses is in danger of them.
+    const own = legs(state.doc).filter(({ properties }) => !isRide(properties));
+    host.danger.known.follow(own.map(({ geometry }) => geometry.coordinates));
+  }
+
+  function drawAll(): void {
+    drawRoute();
     made.route.drawPaint();
     made.notes.draw();
     followLines();
@@ -128,7 +137,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   /** Also when the editor was closed while the last stroke was being read. */
   function changed(): void {
     state.vid = variantOfBrush(state);
-    made.route.draw();
+    drawRoute();
     made.history.saveDraft();
     // On a slow phone, to draw a tour that is only looked at and to tell of it are long enough for a task each.
     if (isLookedAt(state)) void yieldTick().then(tell);

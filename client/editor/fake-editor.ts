@@ -17,7 +17,7 @@ import { createDrafts } from './document/drafts.ts';
 import { fakeShelf } from './document/fake-shelf.ts';
 import { createHistory } from './document/history.ts';
 import type { BulletinSource } from './hazards/bulletins.ts';
-import { createHazardSource } from './hazards/hazard-source.ts';
+import { createHazardSource, type HazardSource } from './hazards/hazard-source.ts';
 import type { TourEditorHost } from './host.ts';
 import { createLegs } from './legs/legs.ts';
 import type { EditorContext, EditorRooms } from './rooms.ts';
@@ -65,6 +65,17 @@ const NO_BULLETIN: BulletinSource = {
   listen: () => () => {},
 };
 const unanswered = () => new Promise<never>(() => {});
+
+/** Nothing but the bulletin is ever known. */
+export const bulletinAlone = (bulletin: BulletinSource): HazardSource =>
+  createHazardSource({
+    bulletin,
+    known: () => ({ told: {}, follow() {} }),
+    coverage: null,
+    nowMs: () => 0,
+    readJson: unanswered,
+    readBytes: unanswered,
+  });
 
 const idle: unknown = new Proxy(() => {}, {
   get: (_, name) => (name === 'then' ? undefined : idle),
@@ -114,13 +125,7 @@ export function fakeEditor({
     landcoverAt: () => -1,
     linePending: () => false,
     since: () => 3,
-    danger: createHazardSource({
-      bulletin: NO_BULLETIN,
-      coverage: null,
-      nowMs: runtime.nowMs,
-      readJson: unanswered,
-      readBytes: unanswered,
-    }),
+    danger: bulletinAlone(NO_BULLETIN),
     places: () => [],
     signAt: () => null,
     huts: async () => [],

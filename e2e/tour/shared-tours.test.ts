@@ -181,6 +181,7 @@ test('a note that is being written when the editor closes stays with the tour on
   const hazards = page.locator('#sheetMeasure.open .tv-haz');
   await expect.poll(() => hazards.innerText()).toContain('Der Sattel ist überwächtet.');
   await page.locator('#sheetMeasure.open .tv-acts .main').click();
+  await page.locator('.te-hazards', { hasText: 'Der Sattel ist überwächtet.' }).waitFor();
   await page.locator('.te-annotate').click();
   await page.mouse.move(620, 240);
   await page.mouse.down();

@@ -3,10 +3,9 @@
 import { gridFeatures } from '../../avalanche/route/features.ts';
 import { routeHazardsAsync } from '../../avalanche/route/hazards.ts';
 import { createDangerChecks } from '../../editor/checks/danger-checks.ts';
-import { fakeEditor } from '../../editor/fake-editor.ts';
+import { bulletinAlone, fakeEditor } from '../../editor/fake-editor.ts';
 import { createTourFiles } from '../../editor/files/tour-files.ts';
 import type { BulletinSource } from '../../editor/hazards/bulletins.ts';
-import { createHazardSource } from '../../editor/hazards/hazard-source.ts';
 import { hazardWords } from '../../editor/hazards/hazards.ts';
 import { tourSections } from '../../editor/panel/tour-sections.ts';
 import { replaceTour } from '../../editor/state.ts';
@@ -95,26 +94,18 @@ function spawn(): RouteWorkerPort {
   return port;
 }
 
-const unanswered = () => new Promise<never>(() => {});
-
 /** One editor for many days, which reads its ground once. */
 export function openTours() {
   let bulletin: BulletinSource;
   let heard: Parameters<BulletinSource['listen']>[0] = () => {};
   const rooms = {};
-  const danger = createHazardSource({
-    bulletin: {
-      issue: () => bulletin.issue(),
-      standing: () => bulletin.standing(),
-      listen(listener) {
-        heard = listener;
-        return () => {};
-      },
+  const danger = bulletinAlone({
+    issue: () => bulletin.issue(),
+    standing: () => bulletin.standing(),
+    listen(listener) {
+      heard = listener;
+      return () => {};
     },
-    coverage: null,
-    nowMs: () => 0,
-    readJson: unanswered,
-    readBytes: unanswered,
   });
   const editor = fakeEditor({ heightAt, rooms, host: { danger } });
   const ctx = { ...editor, router: createRouteClient(ROUTE_FINDER, { spawn }) };

@@ -20,6 +20,7 @@ import { strokesToUndo } from '../sheets/history-steps.ts';
 import { keepSteps } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { handOver } from './hand-over.ts';
+import { createKnownHazards } from './known-hazards.ts';
 import { lookBeside } from './look-beside.ts';
 import { mapLookNow } from './map-look.ts';
 import { showRangeOf } from './show-range.ts';
@@ -27,7 +28,7 @@ import { showRangeOf } from './show-range.ts';
 export interface EditorParts extends Pick<LateParts, 'lines' | 'skiStatus'> {
   readonly drafts: TourDrafts;
   readonly bulletin: ShownBulletin;
-  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'readTourGraph'>;
+  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'>;
   readonly sun: RouteSun;
   /** The hour that the tour's strip shows. */
   readonly time: TourEditorHost['time'];
@@ -164,6 +165,7 @@ export function createEditorHost(
     since: () => S.since,
     danger: createHazardSource({
       bulletin,
+      known: (landed) => createKnownHazards(ctx, extras.hazards, landed),
       coverage: ctx.roots.COVERAGE,
       nowMs: runtime.nowMs,
       readJson: getJSON,

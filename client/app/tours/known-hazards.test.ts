@@ -64,7 +64,7 @@ test('hazards that cannot be read are told as unread until they have come', asyn
   site.isDown = false;
   await runtime.advance(60_000);
   expect([labels(), known.told.areHazardsUnread]).toEqual([['Steilhang'], false]);
-  expect(drawn).toEqual(['none', ['7']]);
+  expect(drawn).toEqual([['7']]);
 });
 
 test('a tour that is led elsewhere has the hazards of its new way, also while the old ones are being read', async () => {
@@ -72,18 +72,26 @@ test('a tour that is led elsewhere has the hazards of its new way, also while th
   known.follow(OVER_SLOPE);
   known.follow(OVER_GLACIER);
   await runtime.advance(100);
-  expect([labels(), drawn]).toEqual([['Spalten'], ['none', 'none', ['8']]]);
-
-  known.follow(structuredClone(OVER_GLACIER)); // a note was written
-  expect([labels(), drawn.at(-1)]).toEqual([['Spalten'], ['8']]);
+  expect([labels(), drawn]).toEqual([['Spalten'], [['8']]]);
 
   known.follow([eastward(47.05)]);
   await runtime.advance(100);
   expect([labels(), drawn.at(-1)]).toEqual([[], 'none']);
 });
 
+test('outlines stay while a tour is led along them', async () => {
+  const { runtime, drawn, known, labels } = hazardsOnMap();
+  known.follow([...OVER_SLOPE, ...OVER_GLACIER]);
+  await runtime.advance(100);
+  known.follow([eastward(47.005), ...OVER_GLACIER]);
+  expect(labels()).toEqual(['Spalten', 'Steilhang']);
+  await runtime.advance(100);
+  known.follow(OVER_GLACIER);
+  expect([labels(), drawn]).toEqual([['Spalten'], [['8', '7'], ['8']]]);
+});
+
 test.each<[string, LonLat[][], object]>([
-  ['no legs', [], {}],
+  ['no legs', [], { hazards: [], areHazardsUnread: false }],
   [
     'legs on both sides of a hazard',
     [[[11.2, 47]], [[11.3, 47]]],
@@ -97,7 +105,7 @@ test.each<[string, LonLat[][], object]>([
         [12, 47],
       ],
     ],
-    { areHazardsUnread: true },
+    { hazards: [], areHazardsUnread: true },
   ],
 ])('what is told of a tour with %s', async (_, lines, told) => {
   const { runtime, known } = hazardsOnMap();

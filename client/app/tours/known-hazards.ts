@@ -1,26 +1,19 @@
-// The hazards that sources know of on the way of the tour on show, whoever drew it: a list for its panel, and outlines
-// on the map. They are read from the published network alone, and again for as long as some could not be.
+// The hazards that sources know of on the way of the tour on the map, whoever draws it or looks at it: a list for its
+// panels, and outlines on the map. They are read from the published network alone, and again for as long as some could
+// not be.
+import type { KnownHazards } from '../../editor/hazards/hazard-source.ts';
 import {
   boxOfLine,
+  type HazardFeature,
   hazardsCrossed,
   loadHazardTiles,
   tilesForBox,
 } from '../../extras/graph/crossed-hazards.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { Overlays } from '../../extras/overlays.ts';
-import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
-import type { TourViewRecord } from '../../tour/view/tour-record.ts';
 import type { DataRoots, ShellContext } from '../shell-context.ts';
 import { type ReadFile, untilWhole } from './whole-read.ts';
-
-type ToldHazards = Pick<TourViewRecord, 'hazards' | 'areHazardsUnread'>;
-
-export interface KnownHazards {
-  readonly told: ToldHazards;
-  /** One line for each leg, none for no tour. Whatever was told of other lines is taken back. */
-  follow(lines: readonly (readonly LonLat[])[]): void;
-}
 
 export function createKnownHazards(
   { runtime, roots }: Pick<ShellContext, 'runtime'> & { roots: Pick<DataRoots, 'SITE'> },
@@ -29,7 +22,10 @@ export function createKnownHazards(
   readFile?: ReadFile,
 ): KnownHazards {
   let followed = '';
-  let told: ToldHazards = {};
+  /** Read around the line before: whoever leads it around one of them is not to lose sight of the others. */
+  let near: readonly HazardFeature[] = [];
+  let outlined = '';
+  let told: KnownHazards['told'] = {};
 
   return {
     get told() {
@@ -40,35 +36,41 @@ export function createKnownHazards(
       const way = JSON.stringify(lines);
       if (way === followed) return;
       followed = way;
-      told = {};
-      onMap.hideHazards();
-      const box = boxOfLine(lines.flat());
-      if (!box) return;
-      if (!tilesForBox(box).length) {
-        told = { areHazardsUnread: true }; // it reaches too far for any to be asked for
+      const legs = structuredClone(lines); // the editor may bend its own in the meantime
+      const box = boxOfLine(legs.flat());
+
+      /** True when that is news. */
+      function learn(areHazardsUnread = false): boolean {
+        const hazards = hazardsCrossed(near, legs).map((hazard) => ({ kind: '', ...hazard }));
+        const ids = hazards.map(({ id }) => id);
+        const isOther = ids.join() !== outlined;
+        const isNews = isOther || areHazardsUnread !== told.areHazardsUnread;
+        told = { hazards, areHazardsUnread };
+        outlined = ids.join();
+        if (isOther && box && ids.length) onMap.showHazardsFor(box, ids);
+        else if (isOther) onMap.hideHazards();
+        return isNews;
+      }
+
+      if (!box || !tilesForBox(box).length) {
+        learn(box !== null); // it reaches too far for any to be asked for
         return;
       }
-      const legs = structuredClone(lines); // the editor may bend its own in the meantime
+      learn(told.areHazardsUnread);
       const base = `${roots.SITE}/${TG_ROOT}/${tourgraphRegion(regionOfLon(box[0])) ?? ''}/`;
       const isWanted = () => followed === way;
-
-      function tell(more: ToldHazards): void {
-        if (!isWanted()) return;
-        told = { ...told, ...more };
-        changed();
-      }
-
-      const read = async (fetchJSON: ReadFile) => {
-        const crossed = hazardsCrossed(await loadHazardTiles(box, fetchJSON, base), legs);
-        if (!isWanted()) return;
-        const ids = crossed.map(({ id }) => id);
-        if (ids.length) onMap.showHazardsFor(box, ids);
-        tell({ hazards: crossed.map((hazard) => ({ kind: '', ...hazard })) });
+      const tell = (areHazardsUnread = told.areHazardsUnread) => {
+        if (isWanted() && learn(areHazardsUnread)) changed();
       };
 
-      const failed = () => tell({ areHazardsUnread: true });
-      untilWhole(read, { clock: runtime, isWanted, failed }, readFile)
-        .then(() => tell({ areHazardsUnread: false }))
+      const read = async (fetchJSON: ReadFile) => {
+        const found = await loadHazardTiles(box, fetchJSON, base);
+        if (isWanted()) near = found;
+        tell();
+      };
+
+      untilWhole(read, { clock: runtime, isWanted, failed: () => tell(true) }, readFile)
+        .then(() => tell(false))
         .catch(() => {}); // nobody waits for them any more
     },
   };

@@ -120,7 +120,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
 
   const stage = loadOnce(async () => {
     const module = await loadModule(() => import('./tour-stage.ts'));
-    return module.createTourStage(ctx, door, parts.extras.hazards);
+    return module.createTourStage(ctx, door);
   });
 
   const published = loadOnce(async () => {

@@ -7,7 +7,6 @@ import { type Patience, untilAnswered } from '../../core/net/until-answered.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { ShownTour } from '../../editor/rooms.ts';
-import type { Overlays } from '../../extras/overlays.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -53,13 +52,9 @@ export interface TourStage {
   ): Promise<boolean>;
 }
 
-export function createTourStage(
-  ctx: ShellContext,
-  door: TourDoor,
-  hazards: Overlays['hazards'],
-): TourStage {
+export function createTourStage(ctx: ShellContext, door: TourDoor): TourStage {
   const { env, neighbours, runtime } = ctx;
-  const view = createTourView(ctx, door, hazards);
+  const view = createTourView(ctx, door);
   neighbours.tourView = view;
 
   function patientWhile(isWanted: Patient['isWanted']): Patient {

@@ -2,10 +2,8 @@
 import type { OpenName } from '../../core/address/open-name.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isOpen } from '../../core/panel-focus.ts';
-import type { Overlays } from '../../extras/overlays.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourView } from '../../neighbours/tours.ts';
-import { isRide } from '../../route/document/modes.ts';
 import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
@@ -14,7 +12,6 @@ import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
 import { tourRow } from '../../tour/view/tour-row.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { createKnownHazards } from './known-hazards.ts';
 import type { TourDoor } from './tour-door.ts';
 import { drawWords, isOnShow, type TourViewState, tourOf } from './tour-view-state.ts';
 
@@ -61,15 +58,10 @@ const onItsWay = ({ title, source }: TourOnShow, unread?: string): TourViewRecor
   notes: [],
 });
 
-export function createTourView(
-  ctx: ShellContext,
-  door: TourDoor,
-  onMap: Overlays['hazards'],
-): OpenTourView {
+export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView {
   const { $, S, map, mqPhone, neighbours } = ctx;
   let tv: TourViewState = { kind: 'none' };
   let reopen = () => {};
-  const hazards = createKnownHazards(ctx, onMap, renderTourView);
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
   const closeButton = $('measureHead').querySelector<HTMLElement>('.x')!;
   const panel = createTourPanel($('measureBody'), head, {
@@ -84,8 +76,6 @@ export function createTourView(
 
   function become(next: TourViewState): void {
     tv = next;
-    // While it is edited they stay on the map, for whoever leads it around them.
-    if (tv.kind === 'none' || tv.kind === 'awaited') hazards.follow([]);
     const isShown = isOnShow(tv);
     document.body.classList.toggle('tourview', isShown);
     $('spotTour').textContent = t(drawWords(tv));
@@ -114,11 +104,8 @@ export function createTourView(
     else if (door.editor) {
       const tour = tourOf(tv);
       const summary = door.editor.summary();
-      // Nobody who rides a lift over crevasses is in danger of them.
-      const own = legs(door.editor.doc).filter(({ properties }) => !isRide(properties));
-      hazards.follow(own.map(({ geometry }) => geometry.coordinates));
       const { day, levels } = summary;
-      render({ ...summary, ...tour?.about, ...hazards.told });
+      render({ ...summary, ...tour?.about });
       if (day && levels) tour?.rated?.(day, levels.danger);
     }
     dockStrip(true);

@@ -199,6 +199,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         danger: dangerKnown(sampled),
         unsearched: unsearchedWords(sampled),
         ...host.danger.levelsAlong(sampled),
+        ...host.danger.known.told,
         notes: notes(doc).map(({ id, properties }) => ({ id, text: properties.text.trim() })),
         selected: rooms.notes.selected,
       };

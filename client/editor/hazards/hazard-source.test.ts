@@ -58,6 +58,7 @@ function openSource(files: Record<string, object | null>, startMs = Date.UTC(202
   });
   const source = createHazardSource({
     bulletin,
+    known: () => ({ told: {}, follow() {} }),
     coverage: 'coverage/',
     nowMs: runtime.nowMs,
     readJson,

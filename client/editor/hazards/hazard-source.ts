@@ -1,15 +1,26 @@
-// What the editor reads of the dangers of a tour: avalanche bulletins, and where a phone may find no network.
+// What the editor reads of the dangers of a tour: avalanche bulletins, hazards that sources know of, and where a phone
+// may find no network.
 import { t } from '../../core/language/i18n.ts';
 import { coverageClass } from '../../core/mobile-coverage/words.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import type { CoverReading } from '../../tour/strip/strip-options.ts';
+import type { TourViewRecord } from '../../tour/view/tour-record.ts';
 import type { DangerSource } from '../checks/danger-checks.ts';
 import { type BulletinSource, dangerSource } from './bulletins.ts';
 import { type CoverageParts, createPhoneCoverage, type PhoneCoverage } from './phone-coverage.ts';
 import { createTourLevels } from './tour-levels.ts';
 
+/** On the way of the tour on the map. */
+export interface KnownHazards {
+  readonly told: Pick<TourViewRecord, 'hazards' | 'areHazardsUnread'>;
+  /** One line for each leg, none for no tour. */
+  follow(lines: readonly (readonly LonLat[])[]): void;
+}
+
 export interface HazardSource extends DangerSource, Pick<BulletinSource, 'issue'> {
   readonly phone: PhoneCoverage;
+  readonly known: KnownHazards;
   /** One for all who show the tour: it remembers the way that it was last asked for. */
   readonly levelsAlong: ReturnType<typeof createTourLevels>;
   /** Moves whenever something has come. */
@@ -22,7 +33,10 @@ export interface HazardSource extends DangerSource, Pick<BulletinSource, 'issue'
 
 /** Nothing is read before somebody asks. */
 export function createHazardSource(
-  parts: CoverageParts & { readonly bulletin: BulletinSource },
+  parts: CoverageParts & {
+    readonly bulletin: BulletinSource;
+    known(landed: () => void): KnownHazards;
+  },
 ): HazardSource {
   const listeners: (() => void)[] = [];
   let revision = 0;
@@ -40,6 +54,7 @@ export function createHazardSource(
     ...dangerSource(bulletin),
     issue: bulletin.issue,
     phone,
+    known: parts.known(landed),
     levelsAlong: createTourLevels(bulletin),
     get revision() {
       return revision;

@@ -1,17 +1,18 @@
-// The block "Hazards" under the numbers of a tour: what its bulletin, its terrain and the forecasts of mobile
-// coverage say.
+// The block "Hazards" under the numbers of a tour: what sources warn of on its way, and what its bulletin, its terrain
+// and the forecasts of mobile coverage say.
 import './hazards.css';
 import { halfAlong } from '../../avalanche/day/line-levels.ts';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
+import { labelled, t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
+import { HAZARDS_UNREAD } from '../../tour/view/ground-note.ts';
 import { isGroundUnread } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { levelLines, problemLines } from './bulletin-lines.ts';
 import { coverageWords } from './coverage-lines.ts';
 import type { HazardLine, HazardWords } from './hazard-line.ts';
-import type { HazardSource } from './hazard-source.ts';
+import type { HazardSource, KnownHazards } from './hazard-source.ts';
 import { hazardStretch } from './hazard-stretch.ts';
 import { terrainFacts } from './terrain-facts.ts';
 
@@ -45,8 +46,17 @@ export function hazardWords(
   return { lines, about: coverage.about };
 }
 
+function knownLines({ hazards, areHazardsUnread }: KnownHazards['told']): HazardLine[] {
+  const known = (hazards ?? []).map(({ kind, label, quote, credit }) => ({
+    text: label || kind,
+    small: quote && credit ? labelled(credit, quote) : quote || credit,
+  }));
+  const all = areHazardsUnread ? [...known, { text: t(HAZARDS_UNREAD) }] : known;
+  return all.map((line) => ({ ...line, isWarning: true }));
+}
+
 export function createHazards(
-  source: Pick<HazardSource, 'issue' | 'phone'>,
+  source: Pick<HazardSource, 'issue' | 'phone' | 'known'>,
   clock: Pick<Clock, 'after'>,
 ): HazardBlock {
   const list = h('div');
@@ -57,7 +67,8 @@ export function createHazards(
   let shown: readonly SampledRoute[] = [];
 
   function render(): void {
-    const { lines, about: paragraphs } = hazardWords(source, shown);
+    const { lines: found, about: paragraphs } = hazardWords(source, shown);
+    const lines = [...knownLines(source.known.told), ...found];
     el.hidden = !lines.length;
     about.hidden = !paragraphs.length;
     list.replaceChildren(...lines.map(paragraph));

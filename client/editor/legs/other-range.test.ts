@@ -31,6 +31,7 @@ async function showTour() {
         issueKey: () => world.day,
         bulletinState: () => 'held',
         levelsAlong: () => ({}),
+        known: { told: {} },
         onLanded: (heard: () => void) => void listeners.push(heard),
       } as unknown as HazardSource,
     },

@@ -37,6 +37,7 @@ test('the hazards of an open tour are drawn once, whatever their tiles, and go w
   await api.clock.advance(1000);
   expect(ids()).toEqual(['hz42.0', 'hz42.1', 'hza.0']);
   layer.showHazardsFor([11.19, 47, 11.26, 47.02], [42]);
+  expect(ids(), 'until the others are there').toHaveLength(3);
   await api.clock.advance(1000);
   expect(ids()).toEqual(['hz42.0', 'hz42.1']);
   for (const [region, there] of [

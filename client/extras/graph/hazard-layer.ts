@@ -36,9 +36,8 @@ export class HazardLayer extends LineOverlay<HazardOutline> {
     });
   }
 
-  /** In place of those shown before. `ids`: the hazards that the tour's line crosses. */
+  /** In place of those shown before, which stay until then. `ids`: the hazards that the tour's line crosses. */
   showHazardsFor(box: GeoBox, ids?: readonly (string | number)[]): void {
-    this.hideHazards();
     const boxes = new Map(
       tilesCovering(box).map((key): [string, GeoBox] => {
         const { w, s, e, n } = tileBounds(...parseKey(key));
@@ -46,7 +45,9 @@ export class HazardLayer extends LineOverlay<HazardOutline> {
       }),
     );
     this.#tour = { box, ids: ids ? new Set(ids.map(String)) : null, index: { meta: {}, boxes } };
+    this.files.relocate(); // its tiles hold the outlines of the tour before
     this.setOn(true);
+    this.restyle();
   }
 
   hideHazards(): void {

@@ -4,6 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { fmtDeg } from '../../core/language/measures.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 
+export const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
 const GAPS = 'Stretches of this tour are missing, on the map and in its climb, time and danger.';
 
 /** Of the steepest ground that is known. */

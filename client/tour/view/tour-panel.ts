@@ -11,7 +11,7 @@ import { labelled, language, locale, t } from '../../core/language/i18n.ts';
 import { isGroundKnown } from '../../route/stats/tour-time.ts';
 import type { WayDown } from '../pages/ways-down.ts';
 import { photoRow } from '../photos/photo-row.ts';
-import { gapsNote, groundNote } from './ground-note.ts';
+import { gapsNote, groundNote, HAZARDS_UNREAD } from './ground-note.ts';
 import { keyNumbers } from './key-numbers.ts';
 import type { TourActs, TourHazard, TourViewRecord } from './tour-record.ts';
 import { tourRows } from './tour-rows.ts';
@@ -27,8 +27,6 @@ const ORIGIN: Readonly<Record<WayDown['origin'], string>> = {
   own: 'recorded on this tour',
   objective: 'another descent recorded from this objective',
 };
-
-const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
 
 /** Never the bare day, which would pass for the one that the tour is planned for. */
 function dateText({ published, created }: TourViewRecord): string {
