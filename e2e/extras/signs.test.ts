@@ -19,7 +19,7 @@ test('a finger opens the card of the nearest hut, which goes with the switch of 
   const [x = 0, y = 0] = (await signAt()) ?? [];
   await page.touchscreen.tap(x, y);
   const card = page.locator('#ovCard.open');
-  await expect.poll(() => card.textContent()).toMatch(/Staffed hut.*elevation\d,\d+ m/);
+  await expect.poll(() => card.textContent()).toMatch(/Restaurant.*elevation\d,\d+ m/);
 
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-ov=huts]')?.click());
   await expect.poll(() => card.count()).toBe(0);
