@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { UNRANKED } from '../../finder/core/day-records.ts';
 import { UNKNOWN_DANGER } from '../../finder/core/tour-day.ts';
 import { beyondNetworks, olderTourDay, olderTourRows, tourInTile } from './older-tours.ts';
 
@@ -26,28 +27,36 @@ test('only tours that start outside the networks stay with the older catalogue',
   expect(olderTourRows('<html>', 'alps')).toEqual([]);
 });
 
-const CALM = 'no 30°+ in the problem zones';
+const STEEP = '120 m of 30°+ in the problem zones';
 test.each([
   [
     'nobody',
     'none',
     {},
-    ['avalanche 2', 'avalanche 3 (preview)', 'avalanche 2 (bulletin no longer valid)'],
+    [
+      'avalanche 2 (tour not checked)',
+      'avalanche 3 (preview, tour not checked)',
+      'avalanche 2 (bulletin no longer valid, tour not checked)',
+    ],
   ],
   [
     'an estimate',
     'estimate',
     { l: 2, cm: 0 },
-    ['avalanche 2', 'avalanche 3 (preview)', 'avalanche 2 (bulletin no longer valid)'],
+    [
+      'avalanche 2',
+      'avalanche 3 (preview, tour not checked)',
+      'avalanche 2 (bulletin no longer valid)',
+    ],
   ],
   [
     'a bulletin',
     'bulletin',
-    { l: 2, cm: 0 },
+    { l: 2, cm: 120 },
     [
-      `avalanche 2 · ${CALM}`,
-      'avalanche 2 (preview) · up to level 3 in the region',
-      `avalanche 2 (bulletin no longer valid) · ${CALM}`,
+      `avalanche 2 · ${STEEP}`,
+      `avalanche 2 (preview) · ${STEEP} · up to level 3 in the region`,
+      `avalanche 2 (bulletin no longer valid) · ${STEEP}`,
     ],
   ],
 ] as const)('the present bulletin counts for a tour checked by %s', (_, src, found, texts) => {
@@ -60,6 +69,14 @@ test.each([
   expect(dangers.map((now) => olderTourDay(record, now, '2020-01-20'))).toEqual(
     texts.map((text) => `Mon 20 Jan: score 60 · ${text}`),
   );
+});
+
+test('of a tour that no ranking has, the danger is told alone', () => {
+  const dangers = [{ ...UNKNOWN_DANGER, level: 3, isPreview: true }, UNKNOWN_DANGER];
+  expect(dangers.map((now) => olderTourDay(UNRANKED, now, '2020-01-20'))).toEqual([
+    'avalanche 3 (preview, tour not checked)',
+    '',
+  ]);
 });
 
 test('finds a tour in its tile by the id that the table names', () => {

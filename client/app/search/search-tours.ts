@@ -6,6 +6,7 @@ import { whenOnline } from '../../core/net/netcache.ts';
 import { addressOf } from '../../core/published.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { namedNetworks, tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { UNRANKED } from '../../finder/core/day-records.ts';
 import { rangeLetter } from '../../finder/core/range-letter.ts';
 import { slotsHTML } from '../../finder/places/day-slots.ts';
 import type { GraphRows } from '../../finder/places/graph-rows.ts';
@@ -164,10 +165,9 @@ export async function createSearchTours(
       network.followDay(dayChanged);
       const record = ranking.get(date, rangeLetter(row.region), row.id, row.lon, row.lat);
       if (record === undefined) void learnDay(date, row);
-      if (!record) return '';
       // Its row does not tell how high it leads.
       const ends = () => [{ ...row, topM: null }];
-      return olderTourDay(record, network.dangerAtEnds(date, row, ends), date);
+      return olderTourDay(record ?? UNRANKED, network.dangerAtEnds(date, row, ends), date);
     },
 
     async open(row) {

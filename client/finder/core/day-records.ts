@@ -66,6 +66,8 @@ const UNLISTED = { listed: false, score: 0, src: 'none' } as const;
 /** The ranking's word for a tour on the day's list. */
 const LISTED = 'listed';
 export const ABSENT: TourDayRecord = { ...UNLISTED, why: '', absent: true };
+/** Of a tour that no ranking has judged: nothing speaks against it, or for it. */
+export const UNRANKED: TourDayRecord = { ...UNLISTED, listed: true, unscored: true, why: '' };
 /** For rankings that tell of listed tours only. */
 export const NOT_LISTED: TourDayRecord = { ...UNLISTED, why: "not on today's list" };
 

@@ -10,7 +10,6 @@ import { wayText } from './texts.ts';
 import {
   CALM_LEVEL,
   isChecked,
-  isRaisedTo,
   isUncheckedHigh,
   mayPropose,
   type TourDayAnswer,
@@ -25,21 +24,25 @@ export interface AvyBadge {
   readonly text: string;
 }
 
+/** Why a listed tour asks for care: its steep ground where the bulletin locates its problems. Empty where nobody found any. */
+function steepGround({ cm, isRaised }: TourDayRecord): string {
+  if (!cm || cm < 0) return '';
+  const steep = t('{n} m of 30°+ in the problem zones', { n: number(cm) });
+  // The zones of a greater danger take in more.
+  return isRaised ? t('at least {risk}', { risk: steep }) : steep;
+}
+
 function sourceWord({ src, l }: TourDayRecord): string {
   if (src === 'bulletin') return l ? t('level {n}', { n: l }) : t('bulletin');
   if (src === 'estimate') return l ? t('estimate {n}', { n: l }) : t('estimate');
   return t('no bulletin');
 }
 
-/** The line's steep ground where the bulletin locates its problems. Empty where nobody looked for it. */
+/** As `steepGround`, and also told where there is none. Empty where nobody looked for it. */
 export function steepText(record: TourDayRecord): string {
-  const { cm } = record;
   // Without a measured line or a bulletin with its zones, nothing is known to be free of steep ground.
-  if (cm == null || (cm <= 0 && !isChecked(record))) return '';
-  if (cm <= 0) return t('no 30°+ in the problem zones');
-  const steep = t('{n} m of 30°+ in the problem zones', { n: number(cm) });
-  // The zones of a greater danger take in more.
-  return record.isRaised ? t('at least {risk}', { risk: steep }) : steep;
+  const isFree = record.cm != null && isChecked(record);
+  return steepGround(record) || (isFree ? t('no 30°+ in the problem zones') : '');
 }
 
 /** `day` is the one that the record tells of, YYYY-MM-DD. */
@@ -97,20 +100,19 @@ export function objectionText(
 export function dayLine(record: TourDayAnswer, day?: string | null, level = 0): string {
   if (!record) return '';
   if (!record.listed) return refusalText(record, day);
-  const { score, dmean } = record;
-  const raised = { ...record, isRaised: isRaisedTo(level, record) };
-  return joined(
-    mayPropose(record, level) && onDay(day, 'Today: score {n}', { n: Math.round(score) }),
+  const { dmean } = record;
+  const score = toldScore(record, level);
+  const told = joined(
+    score !== null && onDay(day, 'Today: score {n}', { n: Math.round(score) }),
     newSnowText(record),
     dmean ? t('{depth} base', { depth: depthText(dmean) }) : '',
-    isNumber(record.l) ? levelText(record) : sourceWord(record),
-    steepText(raised),
   );
+  return besideDanger(told, record);
 }
 
 /** Null where nobody gave one, and for a tour that is not proposed: a score praises it. */
-export const toldScore = (record: TourDayRecord): number | null =>
-  mayPropose(record) && !record.unscored ? record.score : null;
+export const toldScore = (record: TourDayRecord, level = 0): number | null =>
+  mayPropose(record, level) && !record.unscored ? record.score : null;
 
 /** Why the bulletin behind a danger counts for less. */
 const standingWords = ({ src, isPreview, hasEnded }: TourDayRecord) =>
@@ -128,11 +130,17 @@ export function levelText(record: TourDayRecord, ...notes: readonly string[]): s
   return about ? `${words} (${about})` : words;
 }
 
-/** As `levelText`, for where nothing else tells that the tour was not checked against it. */
-export const dangerText = (record: TourDayRecord): string =>
-  record.listed && !isChecked(record)
-    ? levelText(record, t('tour not checked'))
-    : levelText(record);
+/** What all rows tell of the danger: as `levelText`, and what speaks against a listed tour. */
+export function dangerText(record: TourDayRecord): string {
+  if (!record.listed) return levelText(record);
+  const steep = steepGround(record);
+  const notes = steep || isChecked(record) ? [] : [t('tour not checked')];
+  return joined(levelText(record, ...notes), steep);
+}
+
+/** Nothing is told of a tour's day without its danger. */
+const besideDanger = (told: string, record: TourDayRecord): string =>
+  joined(told, (told || isNumber(record.l)) && dangerText(record));
 
 interface DaySlot {
   readonly value: string;
@@ -177,12 +185,12 @@ export function carryText({ carry }: TourDayRecord, none: string): string {
 /** The snow on a way, in one line; empty when nothing is known. */
 export function waySnow(record: TourDayAnswer, date?: string | null): string {
   if (!record) return '';
-  const { dmean, l } = record;
+  const { dmean } = record;
   const snow = joined(
     refusalText(record, date),
     isNumber(dmean) && t('{depth} base', { depth: depthText(dmean) }),
     newSnowText(record),
     carryText(record, t('ski from start')),
   );
-  return joined(snow, (snow || isNumber(l)) && dangerText(record));
+  return besideDanger(snow, record);
 }

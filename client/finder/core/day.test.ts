@@ -99,39 +99,38 @@ test.each([
 });
 
 test.each([
-  [{ new3: 12, new1: 4, dmean: 0 }, 'Today: score 42 · 12 cm new snow in 3 days · bulletin'],
+  [{ new3: 12, new1: 4, dmean: 0 }, 'Today: score 42 · 12 cm new snow in 3 days · avalanche 3'],
   [
     { new5: 0, new1: 2, dmean: 119.5 },
-    'Today: score 42 · 0 cm new snow in 5 days · 120 cm base · bulletin',
+    'Today: score 42 · 0 cm new snow in 5 days · 120 cm base · avalanche 3',
   ],
-  [{ dmean: 80 }, 'Today: score 42 · 80 cm base · bulletin'],
-  [{ new1: 0 }, 'Today: score 42 · 0 cm new snow in one day · bulletin'],
+  [{ dmean: 80 }, 'Today: score 42 · 80 cm base · avalanche 3'],
+  [{ l: null, new1: 0 }, 'Today: score 42 · 0 cm new snow in one day · Avalanche danger unknown'],
   [{ listed: false }, "Not on today's list"],
   [
     { listed: false, why: 'near-duplicate of t4' },
     "Not on today's list: nearly the same as another tour",
   ],
 ])('a day in one line: %o', (more, line) => {
-  expect(dayLine({ ...LISTED, ...more })).toBe(line);
+  expect(dayLine({ ...LISTED, l: 3, ...more })).toBe(line);
 });
 
 test.each([
-  [2, 'Today: score 42 · avalanche 2 · no 30°+ in the problem zones'],
   [3, 'Today: score 42 · avalanche 2'],
   [4, 'avalanche 2'],
 ])('with level %d in the region by now, a tour checked against level 2 reads "%s"', (now, line) => {
-  expect(dayLine({ ...LISTED, l: 2, cm: 0 }, null, now)).toBe(line);
+  expect(dayLine({ ...LISTED, l: 2 }, null, now)).toBe(line);
 });
 
 test('another day is not told as today', () => {
   const day = '2027-01-21';
   const texts = [
-    dayLine({ ...LISTED, new1: 4 }, day),
+    dayLine({ ...LISTED, l: 3, new1: 4 }, day),
     dayLine({ ...LISTED, listed: false }, day),
     avyBadge({ ...LISTED, listed: false, why: 'avalanche' }, day)?.text,
   ];
   expect(texts).toEqual([
-    'Thu 21 Jan: score 42 · 4 cm new snow in one day · bulletin',
+    'Thu 21 Jan: score 42 · 4 cm new snow in one day · avalanche 3',
     "Not on the day's list",
     "filtered: steep slopes in the day's avalanche problem zones",
   ]);

@@ -1,6 +1,19 @@
 import { expect, test } from 'vitest';
+import { waySnow } from './day-texts.ts';
 import { UNKNOWN_DANGER } from './tour-day.ts';
 import { createTourDays } from './tour-days.ts';
+
+test('of a day without a ranking, rows still tell the danger, and that nobody checked the tour', () => {
+  const files = { load: async () => null, get: () => null, hasFailed: () => false };
+  const days = createTourDays(files, () => ({ ...UNKNOWN_DANGER, level: 4 }));
+  days.learnLevel('tirol', '2027-01-20', 'opened', { level: 5 });
+  const told = (id: string) => waySnow(days.dayRecord('tirol', '2027-01-20', id));
+  expect(['a', 'opened'].map(told)).toEqual([
+    'avalanche 4 (tour not checked)',
+    'avalanche 5 (tour not checked)',
+  ]);
+  expect(days.dayNow('tirol', '2027-01-20')).toBeNull();
+});
 
 test('the danger along an opened tour counts until the bulletins have less than they had then', () => {
   let level = 3;

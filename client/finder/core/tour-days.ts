@@ -4,7 +4,7 @@ import { addressOf } from '../../core/published.ts';
 import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
 import { checkOf } from './day-check.ts';
 import type { DayFiles } from './day-files.ts';
-import { ABSENT, type DayTable, dayTable } from './day-records.ts';
+import { ABSENT, type DayTable, dayTable, UNRANKED } from './day-records.ts';
 import {
   alongLine,
   type DangerNow,
@@ -21,6 +21,7 @@ export interface TourDays {
   dayNow(folder: string, date: string | null): DayTable | null;
   /** As `dayNow`. `onDay` hears once of a table that was still to come. */
   requireDay(folder: string, date: string | null, onDay: () => void): DayTable | null;
+  /** What rows tell: of a tour that no ranking has, the danger alone. Null without a date. */
   dayRecord(folder: string, date: string | null, tourId: string): TourDayRecord | null;
   /** Against which avalanche danger the ranking has checked the tours. */
   loadDayIndex(date: string): Promise<DayIndex | null>;
@@ -101,6 +102,9 @@ export function createTourDays(
     return day;
   }
 
+  const dangerOf = (folder: string, date: string, id: string): DangerNow =>
+    withLearned(dangerNow(folder, date, id), dayOf(folder, date).learned.get(id));
+
   function dayNow(folder: string, date: string | null): DayTable | null {
     if (!folder || !date) return null;
     const day = dayOf(folder, date);
@@ -110,10 +114,9 @@ export function createTourDays(
     if (from.some((each, i) => each !== day.from[i])) {
       // Alone, a network's own day has tours that the ranking takes off the list.
       const table = ranking === undefined ? null : dayTable(ranking, own, isChecked);
-      const dangerOf = (id: string) =>
-        withLearned(dangerNow(folder, date, id), day.learned.get(id));
       const missing = own === undefined ? undefined : ABSENT;
-      Object.assign(day, { from, table: table && withDangers(table, dangerOf, missing) });
+      const dangers = (id: string) => dangerOf(folder, date, id);
+      Object.assign(day, { from, table: table && withDangers(table, dangers, missing) });
     }
     return day.table;
   }
@@ -154,7 +157,11 @@ export function createTourDays(
       return before;
     },
 
-    dayRecord: (folder, date, tourId) => dayNow(folder, date)?.get(tourId) ?? null,
+    dayRecord(folder, date, tourId) {
+      if (!date) return null;
+      const record = dayNow(folder, date)?.get(tourId);
+      return record ?? withDanger(UNRANKED, dangerOf(folder, date, tourId));
+    },
 
     hasDayFailed: (folder, date) =>
       date !== null && dayOf(folder, date).paths.some((path) => files.hasFailed(date, path)),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ABSENT, type DayTable } from '../core/day-records.ts';
+import { ABSENT } from '../core/day-records.ts';
 import type { TourDayRecord } from '../core/tour-day.ts';
 import { bestRecord } from './page-rows.ts';
 
@@ -11,7 +11,6 @@ const DAY: Readonly<Record<string, TourDayRecord>> = {
   poor: { ...LISTED, score: 10 },
   good: LISTED,
 };
-const table: DayTable = { get: (id) => DAY[id], has: (id) => id in DAY };
 
 test.each([
   [['absent', 'unchecked', 'poor', 'good'], 'good'],
@@ -21,7 +20,7 @@ test.each([
 ])('of %j, a summit tells the day of the one that is %s', (tours, best) => {
   const record = bestRecord(
     tours.map((id) => ({ id })),
-    table,
+    { recordOf: (id) => DAY[id] },
   );
   expect(record).toBe(DAY[best]);
 });

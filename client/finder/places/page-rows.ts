@@ -5,7 +5,6 @@ import { h } from '../../core/dom.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
 import { fmtH } from '../../core/language/measures.ts';
 import { recordWords } from '../../tour/pages/record-words.ts';
-import type { DayTable } from '../core/day-records.ts';
 import { sourcesText, toursText, wayText } from '../core/texts.ts';
 import {
   mayPropose,
@@ -40,10 +39,8 @@ const SHAPE_WORD: Readonly<Record<string, string>> = {
 /** The shown day, YYYY-MM-DD, and what is known of it. */
 export interface PageDay {
   readonly date: string | null;
-  readonly table: DayTable | null;
+  recordOf(tourId: string): TourDayAnswer;
 }
-
-const recordOf = ({ id }: TourReference, { table }: PageDay): TourDayAnswer => table?.get(id);
 
 /** Below all scores. */
 const LAST = -1e6;
@@ -58,11 +55,11 @@ export function scoreOf(record: TourDayRecord | null): number {
 /** Of a row of tours, what the best one of them has; null when the day knows none. */
 export function bestRecord(
   tours: readonly { readonly id: string }[],
-  day: DayTable | null,
+  day: Pick<PageDay, 'recordOf'>,
 ): TourDayRecord | null {
   let best: TourDayRecord | null = null;
   for (const { id } of tours) {
-    const record = day?.get(id);
+    const record = day.recordOf(id);
     if (record && (!best || scoreOf(record) > scoreOf(best))) best = record;
   }
   return best;
@@ -105,7 +102,7 @@ function tourRowHTML(
     { tour: id, ...attrs },
     name,
     [missing && t(MISSING), length(len), climb(asc), shapeOf(tour)],
-    slotsHTML(recordOf(tour, day), day.date),
+    slotsHTML(day.recordOf(id), day.date),
   );
 }
 
@@ -130,7 +127,7 @@ function reachRow({ tour, way, len, asc, nsrc }: ReachRow, day: PageDay): HTMLBu
       nsrc > 0 && sourcesText(nsrc),
       way === 'lift_descent' && t('by lift & descent'),
     ],
-    waySnowHTML(recordOf(tour, day), day.date),
+    waySnowHTML(day.recordOf(tour.id), day.date),
   );
 }
 
@@ -149,7 +146,7 @@ function objectiveRow(
       toursText(tours.length),
       up && isOnTheWay ? labelled(t('Whole tour'), up) : up,
     ],
-    waySnowHTML(bestRecord(tours, day.table), day.date),
+    waySnowHTML(bestRecord(tours, day), day.date),
   );
 }
 

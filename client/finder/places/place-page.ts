@@ -28,10 +28,10 @@ export interface PageParts {
   readonly facts?: readonly Node[];
 }
 
-/** Destinations stand by the day's best tour to each, where a day is known. */
-function inOrder(section: RowSection, { table }: PageDay): RowSection {
-  if (section.key !== 'onward' || !table) return section;
-  const scored = section.rows.map((row) => ({ row, score: scoreOf(bestRecord(row.tours, table)) }));
+/** Destinations stand by the day's best tour to each. */
+function inOrder(section: RowSection, day: PageDay): RowSection {
+  if (section.key !== 'onward') return section;
+  const scored = section.rows.map((row) => ({ row, score: scoreOf(bestRecord(row.tours, day)) }));
   scored.sort((a, b) => b.score - a.score);
   return { ...section, rows: scored.map(({ row }) => row) };
 }

@@ -10,6 +10,7 @@ import type { HutOnPage } from '../../map/ports/extras.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
 import type { GraphRows, GraphTourRow } from './graph-rows.ts';
 import { type PageLink, writeLink } from './page-link.ts';
+import type { PageDay } from './page-rows.ts';
 import type { PlaceData } from './place-data.ts';
 import {
   type ConnectionFacts,
@@ -104,6 +105,11 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
   let opens = 0;
   let shown: (Found & { readonly link: PageLink }) | null = null;
 
+  const dayOf = (region: string, date: string | null): PageDay => ({
+    date,
+    recordOf: (tourId) => data.dayRecord(region, date, tourId),
+  });
+
   function tell(title: string, ...content: readonly (Node | string)[]): void {
     heading.textContent = title;
     body.replaceChildren(...content);
@@ -144,19 +150,18 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     heading.textContent = t(model.kind === 'connection' ? 'Connection' : 'Place');
     // The map may show another day by now, whose table is still on its way.
     const date = host.date();
-    const table = data.dayNow(region, date);
     const showOnMap = () => {
       if (at) host.flyTo(at);
       hut?.open();
     };
     renderPlacePage(body, model, {
-      day: { date, table },
+      day: dayOf(region, date),
       loadWiki: host.loadWiki,
       facts: hut?.facts,
       ...(at && { showOnMap }),
     });
     host.shown(found);
-    if (!table) void refreshDay();
+    if (!data.dayNow(region, date)) void refreshDay();
     const isBack = isStep && comeBack(link);
     if (!isBack && hadFocus) body.querySelector<HTMLElement>('.tg-head')?.focus();
     return true;
@@ -281,10 +286,11 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     const page = shown;
     if (!page || !host.isOpen()) return;
     const date = host.date();
-    const table = await data.loadDay(page.link.region, date);
+    const { region } = page.link;
+    await data.loadDay(region, date);
     if (page !== shown || date !== host.date()) return;
     const focused = rowsOf().indexOf(document.activeElement as HTMLElement);
-    repaintPlacePage(body, page.model, { date, table });
+    repaintPlacePage(body, page.model, dayOf(region, date));
     rowsOf()[focused]?.focus({ preventScroll: true });
   }
   whenOnline(() => {

@@ -11,10 +11,10 @@ export const finderDay: Rows = {
     'descartada: laderas empinadas en las zonas de hoy con problemas de aludes',
   ],
   '{n} m of 30°+ in the problem zones': [
-    '{n} m mit 30°+ in den Problemzonen',
-    '{n} m à 30° et plus dans les zones à problème',
-    '{n} m a 30° e oltre nelle zone problematiche',
-    '{n} m de 30° o más en las zonas problemáticas',
+    '{n} m ab 30° in Problemzonen',
+    '{n} m à 30°+ en zone à problème',
+    '{n} m a 30°+ in zone problematiche',
+    '{n} m de 30°+ en zonas problemáticas',
   ],
   'no 30°+ in the problem zones': [
     'keine 30°+ in den Problemzonen',
