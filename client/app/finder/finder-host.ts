@@ -47,6 +47,8 @@ export function createFinderHost(
   let ownFix: LonLat | null = null;
   /** The finder closes for a tour, whose panel has opened behind it. */
   let hasShown = false;
+  /** Told once it closes, or its own list would change under the reader. */
+  const learned: Parameters<PlaceData['tellLevel']>[] = [];
 
   async function olderTour(tour: Parameters<typeof rankedRun>[0]) {
     const found = await rankedRun(tour, read);
@@ -124,6 +126,7 @@ export function createFinderHost(
     },
     keepSteps: (count) => keepSteps(overlays, history, count),
     onClose(how) {
+      for (const level of learned.splice(0)) data.tellLevel(...level);
       if (how?.isForTour && overlays.entry) {
         nameOpen(null);
         leaveFinderEntry(overlays, history);
@@ -151,7 +154,7 @@ export function createFinderHost(
 
     learnLevel({ tid, region }, highest) {
       const date = env.row()?.date;
-      if (date) data.learnLevel(folderOf(region), date, String(tid), highest);
+      if (date) learned.push([folderOf(region), date, String(tid), highest]);
     },
 
     dangerAtEnds: data.dangerAtEnds,

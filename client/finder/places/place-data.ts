@@ -24,7 +24,9 @@ export interface PlaceDataParts {
 }
 
 /** `folder` names a region's network. What is null may be missing, or not be readable for now. */
-export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> {
+export interface PlaceData
+  extends Omit<TourDays, 'learnLevel'>,
+    Omit<EndsLevels, 'followBulletin'> {
   /** By their paths under the site's root, for whoever reads other files of tours, or these in another way. */
   readonly files: KeptFiles<unknown>;
   /** Those of the tours' days. */
@@ -34,7 +36,7 @@ export interface PlaceData extends TourDays, Omit<EndsLevels, 'followBulletin'> 
    * often it asks, and for as long as the page lives.
    */
   followDay(heard: () => void): void;
-  /** As `learnLevel`, for whoever draws no list meanwhile: where it is news, all that follow the day hear of it. */
+  /** As `learnLevel` of the days: where it is news, all that follow them hear of it. */
   tellLevel(...level: Parameters<TourDays['learnLevel']>): void;
   /** Of the tours that no network has. */
   readonly olderDays: TourDay;
