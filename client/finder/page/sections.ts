@@ -153,7 +153,7 @@ export function wayUpAndDown(
           t(
             others.length
               ? 'The map shows the first of the descents that other tours recorded.'
-              : 'The skiing numbers above use the way up reversed: no descent is recorded for this tour. Nothing is drawn for it.',
+              : 'The skiing numbers above and the map use the way up, reversed.',
           ),
         ),
       others.length > 0 && h('h4', '', t('Other descents recorded from {name}', { name: from })),

@@ -223,13 +223,12 @@ export const finderTours: Rows = {
     'Per questa gita non è registrata alcuna discesa.',
     'No hay ninguna bajada registrada para esta ruta.',
   ],
-  'The skiing numbers above use the way up reversed: no descent is recorded for this tour. Nothing is drawn for it.':
-    [
-      'Die Abfahrtszahlen oben gehen vom umgekehrten Aufstieg aus: Für diese Tour ist keine Abfahrt verzeichnet. Gezeichnet wird dafür nichts.',
-      'Les chiffres de ski ci-dessus reprennent la montée en sens inverse : aucune descente n’est enregistrée pour cette rando. Rien n’est tracé pour elle.',
-      'I numeri della discesa qui sopra usano la salita al contrario: per questa gita non è registrata alcuna discesa. Non viene disegnato nulla.',
-      'Las cifras de esquí de arriba usan la subida al revés: no hay ninguna bajada registrada para esta ruta. No se dibuja nada.',
-    ],
+  'The skiing numbers above and the map use the way up, reversed.': [
+    'Die Abfahrtszahlen oben und die Karte gehen vom umgekehrten Aufstieg aus.',
+    'Les chiffres de ski ci-dessus et la carte reprennent la montée en sens inverse.',
+    'I numeri della discesa qui sopra e la mappa usano la salita al contrario.',
+    'Las cifras de esquí de arriba y el mapa usan la subida al revés.',
+  ],
   'Other descents recorded from {name}': [
     'Weitere bekannte Abfahrten: {name}',
     'Autres descentes enregistrées : {name}',
