@@ -13,11 +13,15 @@ test.each([
   expect(runTileOf(tiles, at)).toBe(tile);
 });
 
-test('finds a run by its number, where it has a line', async () => {
+test('finds a run by its number, where it has a line that is not known to be wrong', async () => {
   const files: Record<string, unknown> = {
-    'places/overlays/tours/pyrenees/index.json': { tiles: { W0005_N0425: {} } },
+    'places/overlays/tours/pyrenees/index.json': {
+      tiles: { W0005_N0425: {} },
+      denied: { ids: [6] },
+    },
     'places/overlays/tours/pyrenees/W0005_N0425.json': {
       runs: [
+        { id: 6, line: [1, 2, 3, 4] },
         { id: 7, line: [1, 2, 3, 4] },
         { id: 8, line: [1, 2] },
       ],
@@ -26,5 +30,5 @@ test('finds a run by its number, where it has a line', async () => {
   const find = (id: number, r: 'a' | 'p' = 'p') =>
     rankedRun({ id, r, lon: -0.3, lat: 42.7 }, async (url) => files[url] ?? null);
   expect(await find(7)).toMatchObject({ run: { id: 7 }, region: 'pyrenees' });
-  expect([await find(8), await find(9), await find(7, 'a')]).toEqual([null, null, null]);
+  expect(await Promise.all([find(6), find(8), find(9), find(7, 'a')])).toEqual(Array(4).fill(null));
 });

@@ -2,6 +2,7 @@
 import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { addressOf } from '../../core/published.ts';
 import type { TourRecord } from '../../extras/lines/line-tile.ts';
+import { idsIn } from '../../extras/lines/tour-layer.ts';
 import type { FinderTour } from '../../finder/core/finder-tour.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { tileBox, tileKey } from '../../geo/overlay-tiles.ts';
@@ -24,15 +25,17 @@ export interface RankedRun {
   readonly tile: string;
 }
 
-/** Null for a tour whose line is nowhere. Rejects when a file cannot be read. */
+/** Null for a tour whose line is nowhere, or known to be wrong. Rejects when a file cannot be read. */
 export async function rankedRun(
   { id, r, lon, lat }: Pick<FinderTour, 'id' | 'r' | 'lon' | 'lat'>,
   /** Null for a file that is not there. */
   read: (url: string) => Promise<unknown>,
 ): Promise<RankedRun | null> {
   const region = r === 'p' ? 'pyrenees' : 'alps';
-  const index = await read(addressOf('overlay', 'tours', region, 'index'));
-  const tiles = isRecord(index) && isRecord(index.tiles) ? Object.keys(index.tiles) : [];
+  const found = await read(addressOf('overlay', 'tours', region, 'index'));
+  const index = isRecord(found) ? found : {};
+  if (idsIn(index, 'denied').has(id)) return null;
+  const tiles = isRecord(index.tiles) ? Object.keys(index.tiles) : [];
   const tile = runTileOf(tiles, [lon, lat]);
   if (!tile) return null;
   const file = await read(addressOf('overlay', 'tours', region, tile));
