@@ -27,7 +27,7 @@ test('only tours that start outside the networks stay with the older catalogue',
   expect(olderTourRows('<html>', 'alps')).toEqual([]);
 });
 
-const STEEP = '120 m of 30°+ in the problem zones';
+const STEEP = '120\u00a0m of 30°+ in the problem zones';
 test.each([
   [
     'nobody',

@@ -32,8 +32,11 @@ test.each<[Partial<TourDayRecord>, string]>([
   [{ l: 2, src: 'estimate' }, 'avalanche: estimate 2'],
   [{ l: 3, isRaised: true }, 'avalanche 3 (tour not checked)'],
   // What a row praises, it also warns of; "at least" tells that the check is older than the danger.
-  [{ l: 3, cm: 400 }, 'avalanche 3 · 400 m of 30°+ in the problem zones'],
-  [{ l: 4, cm: 400, isRaised: true }, 'avalanche 4 · at least 400 m of 30°+ in the problem zones'],
+  [{ l: 3, cm: 400 }, 'avalanche 3 · 400\u00a0m of 30°+ in the problem zones'],
+  [
+    { l: 4, cm: 400, isRaised: true },
+    'avalanche 4 · at least 400\u00a0m of 30°+ in the problem zones',
+  ],
   [{ l: 2, cm: 0 }, 'avalanche 2'],
   [{}, ''],
 ])('the snow on a way: %j', (record, words) => {

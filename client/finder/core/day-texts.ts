@@ -133,7 +133,7 @@ export function levelText(record: TourDayRecord, ...notes: readonly string[]): s
 /** What all rows tell of the danger: as `levelText`, and what speaks against a listed tour. */
 export function dangerText(record: TourDayRecord): string {
   if (!record.listed) return levelText(record);
-  const steep = steepGround(record);
+  const steep = steepGround(record).replace(/(\d) /, '$1\u00a0'); // rows wrap: "avalanche 4 · 400" would mislead
   const notes = steep || isChecked(record) ? [] : [t('tour not checked')];
   return joined(levelText(record, ...notes), steep);
 }
