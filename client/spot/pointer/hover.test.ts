@@ -7,11 +7,7 @@ import { installHover } from './hover.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test.each([
-  ['reads the finest ground', false, 'off', true],
-  ['reads nothing on a slow network', true, 'off', false],
-  ['reads there what the danger is told by', true, 'avalanche', true],
-])('a resting mouse %s', async (_, slowNet, terrain, reads) => {
+function overMap({ slowNet = false, terrain = 'off' } = {}) {
   const element = (): object =>
     Object.assign(new EventTarget(), {
       classList: { toggle() {} },
@@ -26,6 +22,7 @@ test.each([
   vi.stubGlobal('innerHeight', 800);
   vi.stubGlobal('document', { createElement: element });
   const runtime = fakeRuntime();
+  const tourEd = { ...fakeNeighbours().tourEd, viewing: false, hoverInfo: () => 'halfway up' };
   const read = vi.fn(async () => null);
   const ts = {
     frame: new Frame(REGIONS.alps.frame),
@@ -36,13 +33,16 @@ test.each([
     availableResAt: () => 30,
   };
   let move = (_: object) => {};
+  let frame = (_: object) => {};
+  const bubble = Object.assign(element(), { hidden: true });
   const host = {
-    $: element,
+    $: (id: string) => (id === 'bubble' ? bubble : element()),
     S: { ts, layer: 'off', terrain },
     env: { QUALITY: { slowNet }, labels: { hitTest: () => null, setHover() {} } },
     runtime,
     neighbours: {
       ...fakeNeighbours(),
+      tourEd,
       skiAreas: { hoverAt() {}, hoverClear() {} },
       avalanche: { avyOvAt: () => null, avalancheHover: () => null },
     },
@@ -52,14 +52,42 @@ test.each([
       onMapEvent: (name: string, heard: typeof move) => name === 'pointermove' && (move = heard),
       pickAimed: () => ({ x: 0, z: 0, h: 2000 }),
       setMapCursor() {},
-      view: { onFrame() {} },
+      view: { onFrame: (drawn: typeof frame) => void (frame = drawn) },
     },
   };
   const parts = { holdDepthScale() {}, groundOfDot: () => null };
-  installHover(host as never, { reportingMap: () => false }, parts);
+  const hover = installHover(host as never, { reportingMap: () => false }, parts);
+  return {
+    bubble,
+    hover,
+    runtime,
+    read,
+    tourEd,
+    move: (at: object) => move(at),
+    draw: () => frame({}),
+  };
+}
+
+test.each([
+  ['reads the finest ground', false, 'off', true],
+  ['reads nothing on a slow network', true, 'off', false],
+  ['reads there what the danger is told by', true, 'avalanche', true],
+])('a resting mouse %s', async (_, slowNet, terrain, reads) => {
+  const { move, read, runtime } = overMap({ slowNet, terrain });
   move({ clientX: 0, clientY: 0, buttons: 0 });
   await runtime.advance(100);
   expect(read).not.toHaveBeenCalled();
   await runtime.advance(1000);
   expect(read.mock.calls.length > 0).toBe(reads);
+});
+
+test('what a tap has told of a tour goes with the tour', () => {
+  const { bubble, draw, hover, tourEd } = overMap();
+  tourEd.viewing = true;
+  hover.tellTour({ clientX: 0, clientY: 0 });
+  draw();
+  expect(bubble.hidden).toBe(false);
+  tourEd.viewing = false;
+  draw();
+  expect(bubble.hidden).toBe(true);
 });

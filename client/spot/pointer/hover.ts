@@ -287,7 +287,12 @@ export function installHover(
     lookAgain();
   });
   map.view.onFrame(({ moved }) => {
-    if (!pointer) return;
+    if (!pointer) {
+      // What a tap has told of a tour goes with it.
+      const { active, viewing } = neighbours.tourEd;
+      if (!active && !viewing) clear();
+      return;
+    }
     if (moved) {
       isMapMoving = true;
       clear();
