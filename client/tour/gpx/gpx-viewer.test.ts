@@ -29,13 +29,15 @@ const EDGE = 47.1;
 /** It looks at the Alps. No forecast lies between the 3rd and the 10th meridian. */
 function viewerIn() {
   const clock = fakeRuntime();
-  const land = { heightM: Number.NaN, resM: Number.NaN };
+  const land = { heightM: Number.NaN, resM: Number.NaN, region: 'alps' };
   const ts = { finestHeightAt: () => land.heightM, finestResAt: () => land.resM, shared: {} };
   const calls = {
     toast: vi.fn(),
     switchRegion: vi.fn(async () => {}),
     opens: () => {},
     set: vi.fn(),
+    claim: vi.fn(),
+    release: vi.fn(),
     routeTemp: vi.fn(async () => ({ invalidate() {} })),
     flyTo: vi.fn(),
   };
@@ -46,7 +48,7 @@ function viewerIn() {
     ground: () => ({ ts, frame }),
     covered: (lon: number) => lon >= 10 || lon < 3,
     regionFor: (lon: number) => (lon < 3 ? 'pyrenees' : 'alps'),
-    region: () => 'alps',
+    region: () => land.region,
     source: () => ({
       sampleAt: () => ({ h: land.heightM, slope_deg: Number.NaN, aspect_deg: Number.NaN }),
       valueAt: () => ({ depth: 1.27, change: 0 }),
@@ -54,7 +56,8 @@ function viewerIn() {
     fmtSnow: (metres: number) => cm(100 * metres),
     info: element(),
     actions: [],
-    strip: () => ({ claim() {}, set: calls.set }),
+    strip: () => calls,
+    cursor() {},
     poke() {},
     farther: () => 1,
   };
@@ -137,6 +140,23 @@ test('goes to the first tour on the map, however far away the others are', async
   expect(await viewer.load({ size: 1000, text: async () => text })).toBe(true);
   expect(switchRegion).not.toHaveBeenCalled();
   expect(flyTo).toHaveBeenCalledWith(11, expect.closeTo(47.01), expect.anything());
+});
+
+test('leaves its profile to others while the map shows the other range', async () => {
+  const { viewer, land, clock, claim, release, set, told } = viewerIn();
+  await viewer.load(fileAt(11, 'Ridge'));
+  await clock.advance(SOON_MS);
+  const numbers = told();
+  land.region = 'pyrenees';
+  viewer.relocate();
+  viewer.redrape();
+  await clock.advance(SOON_MS);
+  expect([release, claim, set].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
+  expect(told()).toBe(numbers);
+  land.region = 'alps';
+  viewer.relocate();
+  await clock.advance(SOON_MS);
+  expect([release, claim, set].map(({ mock }) => mock.calls.length)).toEqual([1, 2, 2]);
 });
 
 test('shows a file though others that come meanwhile cannot be shown', async () => {

@@ -72,6 +72,8 @@ export function createGpx(
   let isActionAsked = false;
   /** The strip is the track's, as soon as there is a profile to show. */
   let isProfiled = false;
+  /** The map shows the other range. */
+  let isAway = false;
   /** Files are counted as they are wanted; the newest is the last of them that could be shown. */
   let wanted = 0;
   let newest = 0;
@@ -83,7 +85,7 @@ export function createGpx(
     { isAwaited: () => ground.isAwaited, read: tell, unmoved: () => readLater() },
   );
   function readSnow(): void {
-    if (track) line.readAgain(true);
+    if (track && !isAway) line.readAgain(true);
   }
   const readLater = afterQuiet(host.clock, SNOW_MS, readSnow);
   onUnits(readSnow);
@@ -91,6 +93,14 @@ export function createGpx(
   function lay(shown: GpxTrack): void {
     ground.follow(shown);
     line.show(shown);
+  }
+
+  function takeOff(): void {
+    isProfiled = false;
+    line.clear();
+    ground.follow(null);
+    host.strip().release(OWNER);
+    host.cursor(null);
   }
 
   function* tell(shown: GpxTrack, sections: readonly SampledLine[]) {
@@ -182,6 +192,7 @@ export function createGpx(
 
     host.opens();
     track = makeTrack(outline, trackStep(outline, host.ground()));
+    isAway = false;
     action?.invalidate();
     lay(track);
     isProfiled = false;
@@ -232,20 +243,21 @@ export function createGpx(
       newest = ++wanted;
       action?.invalidate();
       track = null;
-      line.clear();
-      ground.follow(null);
-      host.strip().release(OWNER);
-      host.cursor(null);
+      takeOff();
       hide();
       host.poke();
     },
 
     relocate() {
-      if (track) lay(track);
+      if (!track) return;
+      // Its numbers stay until it is read again.
+      isAway = !track.probes.some(([lon]) => host.regionFor(lon) === host.region());
+      if (isAway) takeOff();
+      else lay(track);
     },
 
     redrape(groundChanged = true) {
-      if (!track) return;
+      if (!track || isAway) return;
       const step = groundChanged ? trackStep(track, host.ground()) : track.step;
       if (step < FINER * track.step) {
         track = makeTrack(track, step);
