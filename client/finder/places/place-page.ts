@@ -113,10 +113,12 @@ export function renderPlacePage(root: HTMLElement, model: PageModel, parts: Page
   const about = [kindBeside(model), ele > 0 && fmtH(ele), area?.name].filter(Boolean).join(' · ');
   const head = h('div', 'tg-head', h('b', '', name), h('small', '', about));
   head.tabIndex = -1; // whoever comes by keyboard begins to read here
+  // A hut's own card opens there, which has all of that.
+  const mapWords = t(parts.facts ? 'Snow, weather and meals there' : 'Show on the map');
   root.replaceChildren(
     head,
     ...(parts.facts ?? []),
-    ...(parts.showOnMap ? [button(t('Show on the map'), 'btn tg-map', parts.showOnMap)] : []),
+    ...(parts.showOnMap ? [button(mapWords, 'btn tg-map', parts.showOnMap)] : []),
     ...(wd && parts.loadWiki ? [pictureBox(wd, parts.loadWiki)] : []),
     ...sections.map((section) => sectionHTML(section, model, parts.day)),
     h('p', 'hint tg-foot', t(NETWORK_SOURCES)),

@@ -180,8 +180,9 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   }
 
   function openFinder(): void {
-    // What was looked up before would leave out all other tours.
-    const text = input.value === picked ? '' : input.value.trim();
+    // What was looked up before would leave out all other tours, and what nothing matches would leave out all.
+    const isLost = results.length === 0 && reads.size === 0;
+    const text = isLost || input.value === picked ? '' : input.value.trim();
     input.value = '';
     close();
     hooks.onTourFinder?.(text);

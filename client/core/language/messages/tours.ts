@@ -600,6 +600,12 @@ export const tours: Rows = {
     'Mostra sulla mappa',
     'Mostrar en el mapa',
   ],
+  'Snow, weather and meals there': [
+    'Schnee, Wetter und Essen dort',
+    'Neige, météo et repas là-bas',
+    'Neve, meteo e pasti sul posto',
+    'Nieve, tiempo y comidas allí',
+  ],
   'Opening…': ['Öffnet…', 'Ouverture…', 'Apro…', 'Abriendo…'],
   Sources: ['Quellen', 'Sources', 'Fonti', 'Fuentes'],
   Description: ['Beschreibung', 'Description', 'Descrizione', 'Descripción'],
