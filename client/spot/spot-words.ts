@@ -109,7 +109,6 @@ export const lineCell = (line: SpotLine): HTMLElement =>
     h('div', 'sp-value', numberOf(line), detailOf(line.brief ?? line.detail)),
   );
 
-/** Where it is; under the place's name, if it has one. */
 /** Slopes this near are the card's own. */
 const NEAR_M = 25;
 
@@ -117,6 +116,7 @@ const NEAR_M = 25;
 export const ownPlace = (offM = 0): string =>
   offM > NEAR_M ? t('Your position, ± {m} m', { m: number(10 * Math.ceil(offM / 10)) }) : '';
 
+/** Where it is; under the place's name, if it has one. */
 export function spotTitle(name: string, lon: number, lat: number): HTMLElement {
   const coords = h('button', 'coords', `${lat.toFixed(4)}, ${lon.toFixed(4)}`);
   coords.title = t('copy');

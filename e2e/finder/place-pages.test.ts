@@ -59,7 +59,7 @@ test('pages of places lead to each other, and the history and the address lead b
   await page.goForward();
   const season = 'closed today · 1 March to 10 May, 20 June to 30 September';
   await sheet.getByText(season).waitFor();
-  await sheet.getByText('Snow, weather and meals there').click();
+  await sheet.getByText('Snow and weather there').click();
   const card = page.locator('#sheetPlace.open');
   await card.getByText(season).waitFor();
   await card.getByText('Tours here').click();

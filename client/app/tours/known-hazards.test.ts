@@ -79,15 +79,17 @@ test('a tour that is led elsewhere has the hazards of its new way, also while th
   expect([labels(), drawn.at(-1)]).toEqual([[], 'none']);
 });
 
-test('outlines stay while a tour is led along them', async () => {
-  const { runtime, drawn, known, labels } = hazardsOnMap();
+test('outlines stay while a tour is led along them, and are right without a signal too', async () => {
+  const { runtime, site, drawn, known, labels } = hazardsOnMap();
   known.follow([...OVER_SLOPE, ...OVER_GLACIER]);
   await runtime.advance(100);
+  site.isDown = true;
   known.follow([eastward(47.005), ...OVER_GLACIER]);
   expect(labels()).toEqual(['Spalten', 'Steilhang']);
   await runtime.advance(100);
   known.follow(OVER_GLACIER);
   expect([labels(), drawn]).toEqual([['Spalten'], [['8', '7'], ['8']]]);
+  expect(known.told.areHazardsUnread).toBe(false);
 });
 
 test.each<[string, LonLat[][], object]>([

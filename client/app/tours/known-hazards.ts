@@ -24,6 +24,8 @@ export function createKnownHazards(
   let followed = '';
   /** Read around the line before: whoever leads it around one of them is not to lose sight of the others. */
   let near: readonly HazardFeature[] = [];
+  /** Those that all of `near` was read from: nobody who draws on there waits for them again, or needs a signal. */
+  let tilesRead: readonly string[] = [];
   let outlined = '';
   let told: KnownHazards['told'] = {};
 
@@ -38,6 +40,7 @@ export function createKnownHazards(
       followed = way;
       const legs = structuredClone(lines); // the editor may bend its own in the meantime
       const box = boxOfLine(legs.flat());
+      const tiles = box ? tilesForBox(box) : [];
 
       /** True when that is news. */
       function learn(areHazardsUnread = false): boolean {
@@ -52,8 +55,8 @@ export function createKnownHazards(
         return isNews;
       }
 
-      if (!box || !tilesForBox(box).length) {
-        learn(box !== null); // it reaches too far for any to be asked for
+      if (!box || tiles.every((tile) => tilesRead.includes(tile))) {
+        learn(box !== null && !tiles.length); // it reaches too far for any to be asked for
         return;
       }
       learn(told.areHazardsUnread);
@@ -65,12 +68,16 @@ export function createKnownHazards(
 
       const read = async (fetchJSON: ReadFile) => {
         const found = await loadHazardTiles(box, fetchJSON, base);
-        if (isWanted()) near = found;
+        if (!isWanted()) return;
+        [near, tilesRead] = [found, []];
         tell();
       };
 
       untilWhole(read, { clock: runtime, isWanted, failed: () => tell(true) }, readFile)
-        .then(() => tell(false))
+        .then(() => {
+          if (isWanted()) tilesRead = tiles;
+          tell(false);
+        })
         .catch(() => {}); // nobody waits for them any more
     },
   };

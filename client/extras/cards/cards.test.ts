@@ -36,7 +36,11 @@ const plainPistes = {
   pass: null,
   passStatus: () => null,
 };
-const pistes = pisteTeller(plainPistes, () => 0);
+const pistes = pisteTeller(
+  plainPistes,
+  () => 0,
+  () => null,
+);
 
 test('a run and a lift each tell what they are', () => {
   expect(pistes.view(run, read(2000))).toMatchObject({

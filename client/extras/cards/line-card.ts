@@ -54,7 +54,7 @@ export function pisteTeller(
   layer: Pick<PisteLayer, 'labelOf' | 'styleOf' | 'statusOf' | 'pass' | 'passStatus'>,
   nowMs: () => number,
   /** The day on the map: what a resort tells is today's. */
-  date: () => string | null = () => null,
+  date: () => string | null,
 ): Teller<LineFeature> {
   const what = (line: LineFeature) =>
     line.type === 'lift' ? layer.labelOf(line) : runWords(line.difficulty);

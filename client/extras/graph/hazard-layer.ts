@@ -1,4 +1,4 @@
-// Outlines of the hazards that a tour crosses. They are drawn only while that tour is open.
+// Outlines of the hazards that a tour crosses. They are drawn for as long as that tour is.
 import { t } from '../../core/language/i18n.ts';
 import { fetchVec } from '../../core/net/downloads.ts';
 import { parseKey, tileBounds } from '../../geo/mercator.ts';

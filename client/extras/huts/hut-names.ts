@@ -1,12 +1,12 @@
 // The names of huts beside their signs, where the camera is near enough.
 
 import { onFontLoad } from '../../core/font-loads.ts';
-import { t } from '../../core/language/i18n.ts';
 import { onPicturesLost } from '../../core/lost-pictures.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import { capSpacing, tooNear } from '../../places/labels/glyph-order.ts';
 import type { SignExtra } from '../signs/create-sign-layer.ts';
 import { makeStamp, type SignPen, type Stamp } from '../signs/sign-face.ts';
+import { kindWords } from './hut-card.ts';
 import { CLASSES } from './hut-class.ts';
 import type { Hut } from './hut-tile.ts';
 
@@ -53,7 +53,7 @@ export function createHutNames(changed: () => void): SignExtra<Hut> {
   function nameOf(hut: Hut): Name {
     let name = names.get(hut);
     if (!name) {
-      const text = hut.n ?? t(CLASSES[hut.k].label);
+      const text = hut.n ?? kindWords(hut);
       const number = hut.e ? String(Math.round(hut.e)) : '';
       const textPx = widthOf(text, FONT);
       const numberPx = number && NUMBER_GAP + widthOf(number, NUMBER_FONT);

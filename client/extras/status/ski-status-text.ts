@@ -18,21 +18,13 @@ function whenText(day: string, minutes: number, nowMs: number, shownDay: string 
 }
 
 /** Empty for a text that bears no time. */
-export function updatedText(
-  updated: string,
-  nowMs: number,
-  shownDay: string | null = null,
-): string {
+export function updatedText(updated: string, nowMs: number, shownDay: string | null): string {
   const stamp = readStamp(updated);
   return stamp ? whenText(stamp.day, stamp.minutes, nowMs, shownDay) : '';
 }
 
 /** The same of a moment by the device's clock, as `nowMs` is; milliseconds since 1970. */
-export function momentText(
-  deviceMs: number,
-  nowMs: number,
-  shownDay: string | null = null,
-): string {
+export function momentText(deviceMs: number, nowMs: number, shownDay: string | null): string {
   const ms = siteMs(deviceMs, nowMs);
   return whenText(viennaDay(ms), viennaMinutes(ms), nowMs, shownDay);
 }
@@ -47,7 +39,7 @@ function stateWords({ open, stale }: LiveStatus): string {
 export function statusCard(
   status: LiveStatus,
   nowMs: number,
-  shownDay: string | null = null,
+  shownDay: string | null,
 ): { readonly row: readonly [label: string, value: string]; readonly credit: SourceCredit } {
   const { name, url, updated, savedAt, fail } = status;
   const when = updatedText(updated, nowMs, shownDay);

@@ -62,7 +62,7 @@ function world(hour = 10) {
   };
   const card = (source = status) => {
     const now = source.of(LIFT);
-    return now && statusCard(now, runtime.nowMs()).row[1];
+    return now && statusCard(now, runtime.nowMs(), null).row[1];
   };
   return {
     files,
@@ -263,8 +263,8 @@ test('a word of yesterday bears its date, also by a clock that still has yesterd
   const nowMs = Date.UTC(2027, 0, 20, 9);
   const slowMs = nowMs - 24 * 60 * MINUTE_MS;
   setSiteClock([slowMs, slowMs], [nowMs, nowMs]);
-  expect(updatedText('2027-01-19T09:50:00', slowMs)).toBe('19 Jan 09:50');
-  expect(momentText(slowMs, slowMs)).toBe('10:00');
+  expect(updatedText('2027-01-19T09:50:00', slowMs, null)).toBe('19 Jan 09:50');
+  expect(momentText(slowMs, slowMs, null)).toBe('10:00');
   // Beside another day, a bare hour would pass for that day's.
   const told = ['2027-01-20', '2027-01-21'].map((day) =>
     updatedText('2027-01-20T07:10:00', slowMs, day),

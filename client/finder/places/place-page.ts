@@ -114,7 +114,7 @@ export function renderPlacePage(root: HTMLElement, model: PageModel, parts: Page
   const head = h('div', 'tg-head', h('b', '', name), h('small', '', about));
   head.tabIndex = -1; // whoever comes by keyboard begins to read here
   // A hut's own card opens there, which has all of that.
-  const mapWords = t(parts.facts ? 'Snow, weather and meals there' : 'Show on the map');
+  const mapWords = t(parts.facts ? 'Snow and weather there' : 'Show on the map');
   root.replaceChildren(
     head,
     ...(parts.facts ?? []),

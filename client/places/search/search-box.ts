@@ -181,7 +181,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
 
   function openFinder(): void {
     // What was looked up before would leave out all other tours, and what nothing matches would leave out all.
-    const isLost = results.length === 0 && reads.size === 0;
+    const isLost = !results.length && !reads.size && hooks.isComplete();
     const text = isLost || input.value === picked ? '' : input.value.trim();
     input.value = '';
     close();

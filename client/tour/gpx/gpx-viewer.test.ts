@@ -157,6 +157,8 @@ test('leaves its profile to others while the map shows the other range', async (
   viewer.relocate();
   await clock.advance(SOON_MS);
   expect([release, claim, set].map(({ mock }) => mock.calls.length)).toEqual([1, 2, 2]);
+  // A tour that was opened meanwhile keeps its own.
+  expect(claim.mock.calls.map(([, , isUnder]) => isUnder)).toEqual([false, true]);
 });
 
 test('shows a file though others that come meanwhile cannot be shown', async () => {

@@ -70,8 +70,8 @@ export function createGpx(
   let track: GpxTrack | null = null;
   let action: RouteAction | null = null;
   let isActionAsked = false;
-  /** The strip is the track's, as soon as there is a profile to show. */
-  let isProfiled = false;
+  /** How the track takes the strip, as soon as there is a profile to show; null once it has. */
+  let claims: 'over others' | 'under others' | null = null;
   /** The map shows the other range. */
   let isAway = false;
   /** Files are counted as they are wanted; the newest is the last of them that could be shown. */
@@ -96,7 +96,7 @@ export function createGpx(
   }
 
   function takeOff(): void {
-    isProfiled = false;
+    claims = 'under others'; // a tour may have been opened by the time that the range is back
     line.clear();
     ground.follow(null);
     host.strip().release(OWNER);
@@ -114,9 +114,9 @@ export function createGpx(
     host.info.hidden = false;
     offerTemperature();
     yield;
-    if (!isProfiled) {
-      isProfiled = true;
-      claimStrip();
+    if (claims) {
+      claimStrip(claims === 'under others');
+      claims = null;
       yield;
     }
     const profile = stretches.map((each, i) => ({
@@ -149,19 +149,23 @@ export function createGpx(
     });
   }
 
-  function claimStrip(): void {
+  function claimStrip(isUnder: boolean): void {
     const { fmtSnow, since, pending } = host;
-    host.strip().claim(OWNER, {
-      fmtSnow,
-      since,
-      pending,
-      onHover: host.cursor,
-      onGo: ([lon, lat]) => host.flyTo(lon, lat, { dist: GO_M }),
-      onFollow(at) {
-        host.follow(...at);
-        host.cursor(at);
+    host.strip().claim(
+      OWNER,
+      {
+        fmtSnow,
+        since,
+        pending,
+        onHover: host.cursor,
+        onGo: ([lon, lat]) => host.flyTo(lon, lat, { dist: GO_M }),
+        onFollow(at) {
+          host.follow(...at);
+          host.cursor(at);
+        },
       },
-    });
+      isUnder,
+    );
   }
 
   function flyThere(places: readonly LonLat[]): void {
@@ -195,7 +199,7 @@ export function createGpx(
     isAway = false;
     action?.invalidate();
     lay(track);
-    isProfiled = false;
+    claims = 'over others';
     for (const each of actions) each.hidden = false;
     flyThere(inside.filter(([lon]) => host.regionFor(lon) === region));
     const isPartly = (probes.length - inside.length) / probes.length > PARTLY;

@@ -29,13 +29,15 @@ export function descentOf(line: StripLine, { a, b, t }: SunWeights): Descent | n
     const share = to > from ? (line.S[i]! - from) / (to - from) : 0;
     return (at + seconds * share) / 60;
   };
+  /** A bus home needs no daylight. */
+  const own = line.legs.filter(({ mode }) => mode !== 'transit');
   return {
     a: Int32Array.from(steps, (i) => a[i]!),
     b: Int32Array.from(steps, (i) => b[i]!),
     t: Float32Array.from(steps, (i) => t[i]!),
     wt: Float64Array.from(steps, (i) => line.S[i]! - line.S[i - 1]!),
     arr: Float64Array.from(steps, arrival),
-    end: Math.max(...line.legs.map(({ at = 0, seconds = 0 }) => (at + seconds) / 60)),
+    end: Math.max(...own.map(({ at = 0, seconds = 0 }) => (at + seconds) / 60)),
   };
 }
 

@@ -8,7 +8,8 @@ import { createStripView, type StripContent, type StripView } from './strip-view
 
 export interface ProfileStrip {
   readonly el: HTMLElement;
-  claim(owner: unknown, options?: StripOptions): void;
+  /** `isUnder`: others keep it until they let go. */
+  claim(owner: unknown, options?: StripOptions, isUnder?: boolean): void;
   set(
     owner: unknown,
     sections: readonly ProfileSection[],
@@ -67,9 +68,11 @@ export function createProfileStrip(view: StripView, body: HTMLElement): ProfileS
     el: view.el,
     holds: (owner) => stack.some((holder) => holder.owner === owner),
 
-    claim(owner, options = {}) {
+    claim(owner, options = {}, isUnder = false) {
       const held = stack.find((holder) => holder.owner === owner) ?? { ...NOTHING, owner };
-      stack = [...stack.filter((holder) => holder.owner !== owner), { ...held, options }];
+      const own = { ...held, options };
+      const others = stack.filter((holder) => holder.owner !== owner);
+      stack = isUnder ? [own, ...others] : [...others, own];
       show();
     },
 

@@ -354,8 +354,9 @@ test('the line before comes back when the one on top lets go', () => {
     ['pstrip-on', false],
   ]);
 
-  strip.claim('gpx');
   strip.claim('tour');
+  strip.claim('gpx', {}, true);
+  expect(view.show.mock.lastCall![0].owner).toBe('tour');
   strip.forgetOthers('tour');
   strip.release('tour');
   expect(body.classList.toggle.mock.calls.at(-2)).toEqual(['pstrip-on', false]);

@@ -600,11 +600,11 @@ export const tours: Rows = {
     'Mostra sulla mappa',
     'Mostrar en el mapa',
   ],
-  'Snow, weather and meals there': [
-    'Schnee, Wetter und Essen dort',
-    'Neige, météo et repas là-bas',
-    'Neve, meteo e pasti sul posto',
-    'Nieve, tiempo y comidas allí',
+  'Snow and weather there': [
+    'Schnee und Wetter dort',
+    'Neige et météo là-bas',
+    'Neve e meteo sul posto',
+    'Nieve y tiempo allí',
   ],
   'Opening…': ['Öffnet…', 'Ouverture…', 'Apro…', 'Abriendo…'],
   Sources: ['Quellen', 'Sources', 'Fonti', 'Fuentes'],
