@@ -1,5 +1,6 @@
 // Everything that comes of pointing at the map: the spot with its weather, taps and hovers, the ranking of
 // fresh snow, and the hour that a weather chart shows on the map.
+import type { GroundHit } from '../ground/ground-questions.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { WxPreview } from '../neighbours/weather-preview.ts';
 import type { SpotHost } from './host.ts';
@@ -8,7 +9,6 @@ import { createLineReader } from './line-source.ts';
 import type { PagePoint } from './pointer/double-tap.ts';
 import { installHover } from './pointer/hover.ts';
 import { installPresses } from './pointer/presses.ts';
-import type { DotGround } from './pointer/tap-router.ts';
 import { createRanking } from './ranking/ranking.ts';
 import { createSpot } from './spot.ts';
 import { createSpotWeather } from './spot-weather.ts';
@@ -17,11 +17,8 @@ import { createWxPreview } from './wx-preview.ts';
 export interface PointingParts {
   /** Where the device is; null when it has not told of late. */
   presentFix(): PositionFix | null;
-  /** The place of the user's dot, in frame metres as its `acc` is, where a point of the window lies on it. */
-  dotAt(
-    x: number,
-    y: number,
-  ): { readonly x: number; readonly z: number; readonly acc: number } | null;
+  /** The place of the user's dot, in frame metres, where a point of the window lies on it. */
+  dotAt(x: number, y: number): { readonly x: number; readonly z: number } | null;
   /** Keeps the depth colours as they are while a value is told. */
   holdDepthScale(on: boolean): void;
 }
@@ -53,11 +50,9 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
     reduced: () => host.REDUCED,
   });
   /** The dot is drawn through the mountain that hides its place: who points at it means that place. */
-  function groundOfDot({ clientX, clientY }: PagePoint): DotGround | null {
+  function groundOfDot({ clientX, clientY }: PagePoint): GroundHit | null {
     const dot = parts.dotAt(clientX, clientY);
-    if (!dot) return null;
-    const { x, z, acc: offM } = dot;
-    return { x, z, h: map.view.heightAt(x, z) ?? Number.NaN, offM };
+    return dot && { x: dot.x, z: dot.z, h: map.view.heightAt(dot.x, dot.z) ?? Number.NaN };
   }
   const { holdDepthScale } = parts;
   const hover = installHover(host, spot, { holdDepthScale, groundOfDot });

@@ -9,7 +9,8 @@ import type { SpotFacts } from './spot-facts.ts';
 
 /** A coarser fix may be kilometres off. */
 const WORST_FIX_M = 200;
-const NEAR_FIX_M = 25;
+/** So near, the spot's ground is that of the device. */
+export const NEAR_FIX_M = 25;
 const GPS_ACCURACY_M = 8;
 
 export interface SpotActionParts {

@@ -109,12 +109,12 @@ export const lineCell = (line: SpotLine): HTMLElement =>
     h('div', 'sp-value', numberOf(line), detailOf(line.brief ?? line.detail)),
   );
 
-/** Slopes this near are the card's own. */
-const NEAR_M = 25;
-
-/** Empty where the card's numbers are those of the user's place. */
-export const ownPlace = (offM = 0): string =>
-  offM > NEAR_M ? t('Your position, ± {m} m', { m: number(10 * Math.ceil(offM / 10)) }) : '';
+/** Somebody may stand anywhere within so many metres of the card's place, on slopes of so many degrees, too. */
+export function ownPlace(offM: number, steepestDeg: number): string {
+  const m = number(10 * Math.ceil(offM / 10));
+  const deg = number(Math.round(steepestDeg));
+  return t('Your position, ± {m} m: {deg}° in places', { m, deg });
+}
 
 /** Where it is; under the place's name, if it has one. */
 export function spotTitle(name: string, lon: number, lat: number): HTMLElement {

@@ -9,13 +9,15 @@ import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import type { WorldCorners } from '../geo/rectangles.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
+import { slopeRange } from '../ground/readouts/slope-range.ts';
+import { slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { SkiAreaPick } from '../neighbours/ski-areas.ts';
 import type { CardWords, Spot } from '../neighbours/spot.ts';
 import { fallbackPlaces } from '../places/fallback-places.ts';
 import type { SpotHost } from './host.ts';
 import { markup } from './markup.ts';
-import { installSpotActions } from './spot-actions.ts';
+import { installSpotActions, NEAR_FIX_M } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
 import { createSpotGround } from './spot-ground.ts';
@@ -49,8 +51,8 @@ export interface SpotAbout {
   /** As its name on the map tells it; the terrain model rounds summits and passes off. */
   readonly surveyedM?: number;
   readonly resort?: SkiArea | null;
-  /** Metres that the user may be off it, who is said to be there. */
-  readonly offM?: number | undefined;
+  /** Somebody pointed at the dot of the user's position. */
+  readonly isOwn?: boolean;
 }
 
 export interface OpenSpot extends Spot, SquareMarker {
@@ -112,6 +114,23 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** Card, danger and weather tell the same, from wherever the spot is seen. */
   const heightM = (hit: GroundHit) => about.surveyedM || groundAt(hit).heightM;
 
+  /** Null once the device is known to be elsewhere: the card stays with the ground that it tells of. */
+  function fixThere({ x, z }: GroundHit): PositionFix | null {
+    const fix = about.isOwn && S.frame ? parts.presentFix() : null;
+    if (!fix || !S.frame) return null;
+    const [fixX, fixZ] = S.frame.toWorld(fix.lon, fix.lat);
+    return Math.hypot(fixX - x, fixZ - z) <= NEAR_FIX_M ? fix : null;
+  }
+
+  /** Of a fix that is as good as the card's ground there is nothing to say. */
+  function ownWords(hit: GroundHit): string {
+    const acc = fixThere(hit)?.acc ?? 0;
+    const { ts } = S;
+    if (!(acc > NEAR_FIX_M) || !ts) return '';
+    const slopes = slopeRange((x, z) => slopeAspectAt(ts, x, z), hit.x, hit.z, acc);
+    return slopes ? ownPlace(acc, slopes.max) : '';
+  }
+
   /** Listed, but not on the server. */
   const isMissing = () => S.badDays.has(env.row()?.date ?? '');
 
@@ -123,7 +142,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     const { read, ...ground } = groundAt(hit);
     const danger = neighbours.avalanche.avySpotAll(hit, read);
     return {
-      title: spotTitle(about.name ?? ownPlace(about.offM), lon, lat),
+      title: spotTitle(about.name ?? ownWords(hit), lon, lat),
       lines: spotLines({
         row: env.row(),
         base: env.prevRowOf(),
@@ -398,6 +417,12 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   };
   // Details that unfold make the card longer; the event does not bubble.
   card.addEventListener('toggle', showFold, { capture: true });
+  let wasOwn = false;
+  host.map.view.onFrame(() => {
+    const isOwn = pinned !== null && fixThere(pinned) !== null;
+    if (wasOwn !== isOwn) refreshSoon();
+    wasOwn = isOwn;
+  });
   installSpotActions(host, open, { near: spotFacts.last, presentFix: parts.presentFix });
   onUnits(refreshReadout);
   return open;

@@ -30,7 +30,7 @@ export interface MeMarker {
   move(x: number, z: number, acc: number): void;
   remove(): void;
   /** Its place, where a point of the window lies on it. */
-  dotAt(x: number, y: number): Pick<Place, 'x' | 'z' | 'acc'> | null;
+  dotAt(x: number, y: number): Pick<Place, 'x' | 'z'> | null;
   /** Degrees clockwise from north that the device points to. */
   onHeading(degrees: number): void;
   /** After every drawn frame. */

@@ -1,13 +1,13 @@
 // What field reports get of the map, the terrain and the shown day.
 import { innsbruckToday } from '../../core/days/dates.ts';
 import { FINE } from '../../forecast/records.ts';
+import { slopeRange } from '../../ground/readouts/slope-range.ts';
 import { slopeAspectAt, slopeStepAt } from '../../ground/readouts/slope-readout.ts';
 import type { ReportsHost } from '../../reports/host.ts';
 import { type GroundPoint, valueAt } from '../../spot/spot-reading.ts';
 import { createSquareMarker } from '../../spot/square-marker.ts';
 import { keepSteps } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { slopeRange } from './slope-range.ts';
 
 /** The picture's width at the spot, and how near and far the camera goes for it. */
 const VIEW_M = 200;

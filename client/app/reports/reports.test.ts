@@ -3,7 +3,6 @@ import { halfField } from '../../spot/fake-field.ts';
 import { CELL, dayRow, fakeForecast } from '../days/fake-forecast.ts';
 import { draggedHeight, restingSize } from './grab.ts';
 import { createReportsHost } from './reports-host.ts';
-import { slopeRange } from './slope-range.ts';
 
 test.each([
   [350, 200, 'closed'],
@@ -17,13 +16,6 @@ test.each([
 
 test('a drag leaves the window room at both ends', () => {
   expect([-900, 900].map((downPx) => draggedHeight(350, downPx, 1000))).toEqual([850, 120]);
-});
-
-test('the slopes around a position that is not exact', () => {
-  // Steeper by a degree each metre eastward, and unknown in the west.
-  const slopeAt = (x: number) => (x < -5 ? null : { slope_deg: 30 + x, aspect_deg: 90 });
-  expect(slopeRange(slopeAt, 0, 0, 10)).toEqual({ slope: 30, aspect: 90, min: 25, max: 40 });
-  expect(slopeRange(slopeAt, -6, 0, 10)).toBeNull();
 });
 
 test.each([

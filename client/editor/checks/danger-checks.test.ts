@@ -31,6 +31,7 @@ function showTour() {
     const all = (value: number) => Float32Array.from(xs, () => value);
     const answer = {
       on: all(0),
+      msa: all(20),
       under: all(1),
       underDist: all(80),
       below: all(0),

@@ -3,7 +3,7 @@ import { number, t } from '../../core/language/i18n.ts';
 import { lengthText } from '../../core/language/measures.ts';
 import { isRide } from '../../route/document/modes.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
-import { isUnsearched } from './unsearched.ts';
+import { isPartUnrated, isUnsearched } from './unsearched.ts';
 
 /** Classes from 0 to 1, in thirds: these count as high and as elevated. */
 const HIGH = 0.99;
@@ -63,6 +63,7 @@ export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
   const add = (isHigh: boolean, label: string, tip: string) => chips.push({ isHigh, label, tip });
   // Without a word it would look safe.
   if (isUnsearched(leg.danger) && !leg.hazards) add(false, t('Danger not searched'), '');
+  if (isPartUnrated(leg)) add(false, t('Danger not known'), '');
   if (on >= LEAST_M.high) {
     const length = lengthText(on);
     add(

@@ -19,8 +19,8 @@ const leg = { lon: Float64Array.of(lon, lon), lat: Float64Array.of(south, north)
 
 test.each([
   [['fine', 'coarse'], ''],
-  [['mid60', 'coarse'], 'Only heights 60 m apart'],
-  [['coarse'], 'Only heights 120 m apart'],
+  [['mid60', 'coarse'], 'The search had only heights 60 m apart'],
+  [['coarse'], 'The search had only heights 120 m apart'],
   // These lie below finer ones, which the search has read.
   [['d10', 'coarse'], ''],
 ])('of ground in %j a search for danger says "%s"', async (tiers, words) => {
@@ -42,7 +42,7 @@ test.each([
   const { signal } = new AbortController();
   const found = await searchLeg(parts, leg, regions, { signal });
   const [text = ''] = unsearchedWords([{ ...found, danger: 'known', s: Float64Array.of(0, 1000) }]);
-  expect(text.split(' were')[0]).toBe(words);
+  expect(text.split(' here')[0]).toBe(words);
 });
 
 test('danger is searched for again on finer heights, also while others are still missing', async () => {

@@ -14,7 +14,7 @@ const WHY: Readonly<Record<Unsearched, string>> = {
   reach: 'Cannot be searched for avalanche danger: {where}.',
 };
 const COARSE =
-  'Only heights {metres} m apart were at hand here: the danger may be greater than shown.';
+  'The search had only heights {metres} m apart here: the danger may be greater than shown.';
 
 export const isUnsearched = (danger: LegDanger | undefined): danger is Unsearched =>
   danger !== undefined && danger in WHY;

@@ -168,7 +168,7 @@ function passLines(ctx: EditorContext, pass: OnTour): readonly Line[] {
   const { label, name } = travelWords(way[k], sampled[k]);
   return [
     [h('b', '', label), name && ` · ${name}`],
-    [t('{done} in · {left} to go', { done: fmtDist(s), left: fmtDist(total - s) })],
+    [t('{done} in · {left} to the end', { done: fmtDist(s), left: fmtDist(total - s) })],
     [ahead(ctx, pass)],
   ];
 }

@@ -342,7 +342,7 @@ test.each<[Partial<Record<'on' | 'under' | 'below', number>>, metres: number, Re
   // Where little is found on coarse ground, much may be there.
   const leg = { mode: 'skin', s: Float64Array.of(0, metres), hazards, groundM: 123 } as const;
   const last = terrainFacts([leg]).at(-1)?.text;
-  expect(last).toMatch(/^Only heights 120 m apart .* greater than shown/);
+  expect(last).toMatch(/^The search had only heights 120 m apart .* greater than shown/);
 });
 
 test.each([

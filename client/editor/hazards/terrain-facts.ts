@@ -73,18 +73,16 @@ export function terrainFacts(
   if (legs.some(({ danger }) => danger === 'reading')) {
     texts.push(t('The route is being searched for avalanche danger …'));
   }
-  const warnings = unsearchedWords(legs);
-  if (searched.some(isPartUnrated)) {
-    const isRated = hasLevels || searched.some(({ hazards }) => hazards?.on.some(Number.isFinite));
-    const where = t(isRated ? 'part of the route' : 'the whole route');
-    warnings.push(
-      t('For {where} there is no bulletin: the avalanche danger there is not known.', {
-        where,
-      }),
-    );
-  }
+  const isRated = hasLevels || searched.some(({ hazards }) => hazards?.on.some(Number.isFinite));
+  const where = t(isRated ? 'part of the route' : 'the whole route');
+  const unknown = searched.some(isPartUnrated)
+    ? [t('For {where} there is no bulletin: the avalanche danger there is not known.', { where })]
+    : [];
+  const warned = (text: string) => ({ text, isWarning: true });
+  // A day without a bulletin finds less, and looks calmer for it: that is read first.
   return [
+    ...unknown.map(warned),
     ...texts.map((text) => ({ text })),
-    ...warnings.map((text) => ({ text, isWarning: true })),
+    ...unsearchedWords(legs).map(warned),
   ];
 }

@@ -139,7 +139,7 @@ test('the profile knows where a tour starts, what it reaches and how it goes on 
 test.each<[BulletinStanding, boolean]>([
   ['reading', true],
   ['unread', true],
-  ['none', false],
+  ['none', true],
 ])(
   'while a bulletin is "%s", the danger may rise in the course of the day: %s',
   (standing, mayRise) => {

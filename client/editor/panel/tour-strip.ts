@@ -68,7 +68,7 @@ export function createTourStrip(
     since: host.since,
     pending: host.linePending,
     half,
-    mayDangerRise: () => Boolean(half()) || !['held', 'none'].includes(host.danger.bulletinState()),
+    mayDangerRise: () => Boolean(half()) || host.danger.bulletinState() !== 'held',
     time: host.time,
     cover: host.danger.coverAt,
     onHover: host.cursor,

@@ -15,6 +15,7 @@ import type { Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
 import { toursText } from '../core/texts.ts';
+import { isUncheckedHigh } from '../core/tour-day.ts';
 import { createTourList } from '../list/tour-list.ts';
 import { createTravel } from '../list/travel.ts';
 import { createTourPage } from '../page/tour-page.ts';
@@ -63,8 +64,15 @@ function build(parts: FinderParts) {
   });
   const dangers = createTourDangers(parts, pages, () => {
     if (!isOpen || !tours.loaded) return;
+    const shown = tourOf(selected, tours.loaded);
+    // Its line may reach a higher danger than its ends: nobody is led to such a tour first.
+    if (!isChosen && shown && isUncheckedHigh(tours.dayOf(shown), dangers.now(shown).level)) {
+      selected = null;
+      void refresh(true);
+      return;
+    }
     for (const tour of dangers.opened) list.repaint(tour);
-    page.render(tourOf(selected, tours.loaded));
+    page.render(shown);
   });
   const tours = createTourSearch({ ...parts, view: () => seen }, tables, dangers.now);
   const regionalSnow = createRegionalSnow(parts, () => {
@@ -77,6 +85,8 @@ function build(parts: FinderParts) {
   let isUnplaced = false;
   /** Key of the tour whose page is beside the list. */
   let selected: string | null = null;
+  /** By the reader: else it is the first of the list. */
+  let isChosen = false;
   /** Where the map looked when the reader last asked for tours. */
   let seen: Surroundings | null = null;
   /** The day has had something else to tell since then. */
@@ -368,7 +378,10 @@ function build(parts: FinderParts) {
     paint();
     // Whoever reads about a tour that the list has dropped stays there.
     if (!tourOf(selected, isNews || isInDetail() ? tours.loaded : undefined)) selected = null;
-    if (!selected && !parts.phone()) selected = groups[0]?.rows[0]?.tour.key ?? null;
+    if (!selected && !parts.phone()) {
+      selected = groups[0]?.rows[0]?.tour.key ?? null;
+      isChosen = false;
+    }
     const { group } = state;
     list.render({
       groups,
@@ -433,6 +446,7 @@ function build(parts: FinderParts) {
   /** `isOpened`: on a phone its page takes the list's place. */
   function select(key: string, isOpened: boolean): void {
     selected = key;
+    isChosen = true;
     list.mark(key);
     // Another way up to the same goal may be one that a filter hides.
     page.render(tourOf(key, tours.loaded));

@@ -6,7 +6,7 @@ import { createTapRouter } from './tap-router.ts';
 
 const SPOT = { x: 1, z: 2, h: 3 };
 /** Behind the mountain that lies under the tap. */
-const DOT = { x: 100, z: 0, h: 3, offM: 500 };
+const DOT = { x: 100, z: 0, h: 3 };
 const AREA = { slug: 'area', name: 'Area' };
 
 /** By what their names are called here. */
@@ -97,8 +97,8 @@ function tap(
     spotOpen: () => peek,
     reportingMap: () => report,
     closeReadout: () => void did.push('no spot'),
-    openReadout: (_at, hit, { name = '', surveyedM = '', offM = '' } = {}) =>
-      void did.push(`${hit === DOT ? 'own spot' : 'spot'} ${name} ${surveyedM}${offM}`.trim()),
+    openReadout: (_at, hit, { name = '', surveyedM = '', isOwn = false } = {}) =>
+      void did.push(`${isOwn && hit === DOT ? 'own spot' : 'spot'} ${name} ${surveyedM}`.trim()),
   };
   const router = createTapRouter(host as unknown as SpotHost, spot as OpenSpot, {
     tellTour: () => did.push('the tour there') > 0,
@@ -121,9 +121,9 @@ test.each<[string, Scene, string]>([
   ['touch', { peek: true, has: ['tour', 'piste'] }, 'the tour there, no spot'],
   ['touch', {}, 'spot'],
   ['touch', { has: ['sky'] }, 'no spot'],
-  ['touch', { has: ['dot', 'tour', 'piste'] }, 'own spot  500'],
+  ['touch', { has: ['dot', 'tour', 'piste'] }, 'own spot'],
   ['touch', { has: ['dot', 'hut'] }, 'no spot, hut card'],
-  ['touch', { has: ['dot', 'summit name'], beside: true }, 'own spot  500'],
+  ['touch', { has: ['dot', 'summit name'], beside: true }, 'own spot'],
   ['mouse', { has: ['dot', 'piste'] }, 'piste card'],
   ['touch', { has: ['area name', 'piste'] }, 'area by name'],
   ['touch', { has: ['town name', 'station', 'hut', 'piste'] }, 'no spot, card'],
@@ -138,7 +138,7 @@ test.each<[string, Scene, string]>([
   ['touch', { peek: true, has: ['piste'] }, 'spot'],
   ['touch', { report: true, has: ['station', 'piste'] }, ''],
   ['right press', { card: true }, 'spot'],
-  ['right press', { has: ['dot'] }, 'own spot  500'],
+  ['right press', { has: ['dot'] }, 'own spot'],
   ['right press', { card: true, has: ['sky'] }, 'no spot'],
   ['right press', { peek: true, has: ['sky'] }, ''],
 ])('a %s with %o does: %s', (kind, scene, does) => {

@@ -6,17 +6,11 @@ import type { SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
 import type { PagePoint } from './double-tap.ts';
 
-/** Where the device says it is. */
-export interface DotGround extends GroundHit {
-  /** Metres that it may be off. */
-  readonly offM: number;
-}
-
 export interface TapParts {
   /** Of the one on show: true where it runs. */
   tellTour(at: PagePoint): boolean;
   /** Null beside the dot of the user's position. */
-  groundOfDot(at: PagePoint): DotGround | null;
+  groundOfDot(at: PagePoint): GroundHit | null;
 }
 
 export function createTapRouter(
@@ -87,7 +81,7 @@ export function createTapRouter(
       dot &&
       (() => {
         const resort = skiAreas.skiAreaAtHit(dot)?.area;
-        spot.openReadout(at, dot, { resort, offM: dot.offM });
+        spot.openReadout(at, dot, { resort, isOwn: true });
       });
     return signOpens(false) ?? dotOpens ?? nameOpens ?? (touch ? signOpens(true) : null);
   }
@@ -156,7 +150,7 @@ export function createTapRouter(
       mapTap++;
       const dot = groundOfDot(at);
       const hit = dot ?? map.hitAt(at.clientX, at.clientY);
-      if (hit) spot.openReadout(at, hit, { offM: dot?.offM });
+      if (hit) spot.openReadout(at, hit, { isOwn: dot !== null });
       else if (!spot.spotOpen()) spot.closeReadout();
     },
   };

@@ -92,6 +92,12 @@ export const editor: Rows = {
     'cerco la via…',
     'buscando el camino…',
   ],
+  'Danger not known': [
+    'Gefahr unbekannt',
+    'Danger inconnu',
+    'Pericolo sconosciuto',
+    'Peligro desconocido',
+  ],
   'Danger not searched': [
     'Gefahr nicht geprüft',
     'Danger pas recherché',
@@ -216,11 +222,11 @@ export const editor: Rows = {
     'quota massima',
     'el punto más alto',
   ],
-  '{done} in · {left} to go': [
-    '{done} geschafft · noch {left}',
-    '{done} parcourus · encore {left}',
-    '{done} fatti · ancora {left}',
-    '{done} hechos · faltan {left}',
+  '{done} in · {left} to the end': [
+    '{done} geschafft · {left} bis zum Ende',
+    '{done} parcourus · {left} jusqu’à la fin',
+    '{done} fatti · {left} fino alla fine',
+    '{done} hechos · {left} hasta el final',
   ],
   '{metres} up to {goal}': [
     '{metres} hinauf bis {goal}',

@@ -196,11 +196,11 @@ export const hazards: Rows = {
     'evaluado en parte',
   ],
   'not searched': ['nicht geprüft', 'pas recherché', 'non cercato', 'sin buscar'],
-  'Only heights {metres} m apart were at hand here: the danger may be greater than shown.': [
-    'Hier lagen nur Höhen im Abstand von {metres} m vor: Die Gefahr kann größer sein als angezeigt.',
-    'Seules des altitudes espacées de {metres} m étaient disponibles ici : le danger peut être plus grand qu’indiqué.',
-    'Qui erano disponibili solo quote a {metres} m l’una dall’altra: il pericolo può essere maggiore di quanto indicato.',
-    'Aquí solo había alturas cada {metres} m: el peligro puede ser mayor de lo que se muestra.',
+  'The search had only heights {metres} m apart here: the danger may be greater than shown.': [
+    'Für die Suche gab es hier nur Höhen im Abstand von {metres} m: Die Gefahr kann größer sein als angezeigt.',
+    'La recherche n’avait ici que des altitudes espacées de {metres} m : le danger peut être plus grand qu’indiqué.',
+    'Qui la ricerca aveva solo quote a {metres} m l’una dall’altra: il pericolo può essere maggiore di quanto indicato.',
+    'Aquí la búsqueda solo tenía alturas cada {metres} m: el peligro puede ser mayor de lo que se muestra.',
   ],
   'Cliffs under about 30 m are not visible in the 30 m terrain model used here.': [
     'Felsstufen unter rund 30 m sind im hier verwendeten 30-m-Geländemodell nicht zu sehen.',

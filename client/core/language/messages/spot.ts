@@ -9,11 +9,11 @@ export const spot: Rows = {
     'Dettagli del punto',
     'Detalles del punto',
   ],
-  'Your position, ± {m} m': [
-    'Dein Standort, ± {m} m',
-    'Ta position, ± {m} m',
-    'La tua posizione, ± {m} m',
-    'Tu posición, ± {m} m',
+  'Your position, ± {m} m: {deg}° in places': [
+    'Dein Standort, ± {m} m: stellenweise {deg}°',
+    'Ta position, ± {m} m : {deg}° par endroits',
+    'La tua posizione, ± {m} m: {deg}° in certi punti',
+    'Tu posición, ± {m} m: {deg}° en algunos sitios',
   ],
   'show all spot details': [
     'alle Details zum Punkt zeigen',

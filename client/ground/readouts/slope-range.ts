@@ -1,5 +1,5 @@
 // The slopes on which somebody may stand whose position is not known exactly. Pure.
-import type { SlopeAspect } from '../../ground/ground-questions.ts';
+import type { SlopeAspect } from '../ground-questions.ts';
 
 export interface SlopeRange {
   /** At the middle, in degrees, as are all. */
