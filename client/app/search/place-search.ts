@@ -91,7 +91,12 @@ export function createPlaceSearch(
       document.body.classList.remove('search-open');
     },
     onPick: open,
-    onTourFinder: (text) => void neighbours.openTourFinder(text ? { text } : undefined),
+    onTourFinder(text, place) {
+      const around = place && { name: place.name, lon: place.lon, lat: place.lat };
+      void neighbours.openTourFinder(
+        around ? { text, place: around } : text ? { text } : undefined,
+      );
+    },
     async onNeedTours() {
       if (!tours) {
         const { createSearchTours } = await loadModule(() => import('./search-tours.ts'));

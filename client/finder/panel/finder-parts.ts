@@ -8,13 +8,14 @@ import type { RegionId } from '../../geo/regions.ts';
 import type { Places } from '../../map/ports/places.ts';
 import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
 import type { EndsLevels } from '../core/ends-level.ts';
-import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
+import type { Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { SortMode } from '../core/order.ts';
 import type { SharedTour } from '../core/shared-tours.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import type { DayIndex } from '../core/tour-days.ts';
 import type { FinderTourPage } from '../page/ways.ts';
+import type { Search } from './question.ts';
 
 /** Conditions from the oldest ranking, which knows tours by letter and number. */
 export interface OldDayReader {
@@ -97,7 +98,7 @@ export interface FinderParts extends Omit<EndsLevels, 'followBulletin'> {
 export interface OpenFinder {
   /** Searched for; an empty text clears the search. */
   readonly text?: string;
-  readonly place?: FinderPlace;
+  readonly place?: NonNullable<Search['place']>;
   readonly scope?: FinderScope;
   readonly sort?: SortMode;
   /** From a tour that was shown on the map: the reader finds the list as it was left. */

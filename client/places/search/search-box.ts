@@ -57,7 +57,8 @@ export interface SearchHooks {
   missingWords(): string;
   /** Names of the ranges, as the reader knows them. */
   readonly regionNames: Readonly<Partial<Record<RegionId, string>>>;
-  onTourFinder?(text: string): void;
+  /** `place`: the tours around it are asked for, and no text. */
+  onTourFinder?(text: string, place?: Pick<PlaceRow, 'name' | 'lon' | 'lat'>): void;
   /** Reads the tours that are missing; asked at each opening. */
   onNeedTours?(): unknown;
   /** Some of the map's tours could not be read. */
@@ -183,9 +184,11 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     // What was looked up before would leave out all other tours, and what nothing matches would leave out all.
     const isLost = !results.length && !reads.size && hooks.isComplete();
     const text = isLost || input.value === picked ? '' : input.value.trim();
+    // Tours bear no town's name: those around it are meant.
+    const [place] = text && !results.some(isTour) ? results : [];
     input.value = '';
     close();
-    hooks.onTourFinder?.(text);
+    hooks.onTourFinder?.(place ? '' : text, place);
   }
 
   function paintActive(scroll = false): void {
