@@ -19,7 +19,6 @@ const CREST_DROP = Math.tan((CREST_DROP_DEG * Math.PI) / 180);
 
 /** Steeper ground is no crest, however sharp. */
 const CREST_MAX_DEG = 30;
-const CREST_MAX = Math.tan((CREST_MAX_DEG * Math.PI) / 180);
 
 /** Rock walls, which are not coloured, and ground that cannot release a slab: two rules. */
 export const WALL_DEG = 60;
@@ -103,7 +102,6 @@ export function msaGrid(
   const slopes = slopeBins(S, O);
   const around = new SlopesAround(slopes, W, Hh, discShape(dx, dz, R));
   const isCrest = crestTest(H, W, dx, dz);
-  const isOnFace = faceTest(H, W, dx, dz, R);
   const grid = emptyGrid(W - 2 * pad, Hh - 2 * pad);
   let [walls, slabless, crests] = [0, 0, 0];
   for (let y = 0, to = 0; y < grid.h; y++) {
@@ -122,7 +120,7 @@ export function msaGrid(
         continue;
       }
       const msa = around.percentile();
-      const crest = msa > own && own < CREST_MAX_DEG && isCrest(at) && !isOnFace(at);
+      const crest = msa > own && own < CREST_MAX_DEG && isCrest(at);
       grid.msa[to] = crest ? own : msa;
       if (crest) crests++;
     }
@@ -216,16 +214,6 @@ function crestTest(H: Float32Array, W: number, dx: number, dz: number): (at: num
     const drops = (step: number, drop: number) =>
       z - H[at - step] >= drop && z - H[at + step] >= drop;
     return drops(1, east) || drops(W, south) || drops(W + 1, across) || drops(W - 1, across);
-  };
-}
-
-/** Whether the ground falls so steeply from one end of the disc to the other that a crest there is a hump on a face. */
-function faceTest(H: Float32Array, W: number, dx: number, dz: number, R: number) {
-  const [east, south] = [dx, dz].map((metres) => Math.max(1, Math.floor(R / metres)));
-  return (at: number): boolean => {
-    const toEast = (H[at + east] - H[at - east]) / (2 * east * dx);
-    const toSouth = (H[at + south * W] - H[at - south * W]) / (2 * south * dz);
-    return Math.hypot(toEast, toSouth) > CREST_MAX;
   };
 }
 

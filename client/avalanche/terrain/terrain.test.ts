@@ -105,16 +105,6 @@ test.each([
   expect(around).toEqual(places.map(([x, y]) => told(tile.ter, side, x / 32, y / 32)));
 });
 
-test('a rib with a step on a steep face is as risky as the face, and a ridge is not', () => {
-  const risk = (heightAt: (east: number, south: number) => number) => {
-    const H = ground(13, 13, (x, z) => 2000 + heightAt(x - 78, z - 78));
-    return msaGrid(H, 13, 13, 5, 13, 13).msa[4];
-  };
-  const step = (south: number) => tan(42) * (south - 10 * Math.tanh(south / 10));
-  expect(risk((east, south) => step(south) - 0.3 * Math.abs(east))).toBeGreaterThan(38);
-  expect(risk((east) => -tan(42) * Math.abs(east))).toBeLessThan(5);
-});
-
 test('walls, crests and missing heights', () => {
   const side = 17;
   const wall = ground(side, 13, (x) => tan(61) * x);
