@@ -75,30 +75,35 @@ test.each([
   expect(dangerOn(CALM, beyond, heightsM)).toEqual({ level, isEstimate: false, ...about });
 });
 
+const SLAB = 'wind slab in all aspects above 2,000 m';
+const WET = 'wet snow on S slopes below 2,400 m';
+
 test.each([
-  ['rising danger', RISING.danger, ['2 (moderate)', '4 (high)']],
-  ['one level', CALM.danger, ['3 (considerable)', '3 (considerable)']],
-])(
-  'a day of %s is told by its halves, each with all that threatens in it',
-  (_, danger, [early, late]) => {
-    const day = { ...RISING, danger };
-    const found = dangerOn(day, day, [2100, 2300]);
-    const [lower, level] = [early, late].map((words) => Number(words[0]));
-    expect(found?.level).toBe(level);
-    expect(found && dangerLines(found)).toEqual([
+  [
+    'rising danger is told by its halves, each with all that threatens in it',
+    RISING.danger,
+    [
+      { level: 2, text: 'In the morning: level 2 (moderate)', warnings: SLAB },
+      { level: 4, text: 'In the afternoon: level 4 (high)', warnings: `${WET} · ${SLAB}` },
+    ],
+  ],
+  [
+    'one level is told once, with what only one half brings',
+    CALM.danger,
+    [
       {
-        level: lower,
-        text: `In the morning: level ${early}`,
-        warnings: 'wind slab in all aspects above 2,000 m',
+        level: 3,
+        text: 'Along the line: level 3 (considerable)',
+        warnings: `${SLAB} · ${WET}, in the afternoon`,
       },
-      {
-        level,
-        text: `In the afternoon: level ${late}`,
-        warnings: 'wet snow on S slopes below 2,400 m · wind slab in all aspects above 2,000 m',
-      },
-    ]);
-  },
-);
+    ],
+  ],
+])('a day of %s', (_, danger, lines) => {
+  const day = { ...RISING, danger };
+  const found = dangerOn(day, day, [2100, 2300]);
+  expect(found?.level).toBe(lines.at(-1)?.level);
+  expect(found && dangerLines(found)).toEqual(lines);
+});
 
 test('a day without halves names what threatens all day', () => {
   const problems = [

@@ -13,6 +13,7 @@ import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
 import { kindOf } from '../../bulletins/sentences/rule-line.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
+import { timeWords } from '../../bulletins/words/qualifier-words.ts';
 import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
 
@@ -31,9 +32,9 @@ export interface HalfDanger extends HighestLevel {
 
 /** Of the whole day: a tour may take all of it. */
 export interface TourDanger extends HighestLevel {
-  /** The morning first; empty where both halves are alike along the line. */
+  /** The morning first; empty where both have the same level along the line. */
   readonly halves: readonly HalfDanger[];
-  /** What threatens all day, where both are. */
+  /** What threatens in either half, where both have. */
   readonly warnings?: readonly string[];
   /** Some of the line may lie in a higher level, which nobody gives. */
   readonly isPartUnrated?: boolean;
@@ -64,6 +65,18 @@ function warningsIn(
   return [...new Set([...crossed].map((zone) => problemLine(zone, sentenceLang(language))))];
 }
 
+/** Each once, with its half of the day where it threatens in that alone. */
+function warningsOfDay(halves: readonly HalfDanger[]): string[] {
+  const all = new Set(halves.flatMap(({ warnings }) => warnings));
+  return [...all].map((warning) => {
+    const [{ half }, ...others] = halves.filter(({ warnings }) => warnings.includes(warning));
+    const isAllDay = others.length === halves.length - 1;
+    return isAllDay
+      ? warning
+      : `${warning}, ${timeWords({ period: half }, sentenceLang(language))}`;
+  });
+}
+
 /** Null where nobody rates the line. */
 export function tourDanger(issue: IssueInForce, samples: LineSamples): DangerAlongLine | null {
   const { lon, lat } = samples;
@@ -81,17 +94,11 @@ export function tourDanger(issue: IssueInForce, samples: LineSamples): DangerAlo
   const level = Math.max(...halves.map((half) => half.level));
   if (!level) return null;
   const isEstimate = halves.every((half) => half.isEstimate || half.level < level);
-  const [{ warnings }] = halves;
-  const areAlike = halves.every(
-    (half) =>
-      half.level === level &&
-      half.isEstimate === isEstimate &&
-      String(half.warnings) === String(warnings),
-  );
+  const areAlike = halves.every((half) => half.level === level && half.isEstimate === isEstimate);
   return {
     level,
     isEstimate,
-    ...(areAlike && { warnings }),
+    ...(areAlike && { warnings: warningsOfDay(halves) }),
     halves: areAlike ? [] : halves,
     isPartUnrated: along.some(({ danger }) => danger.isPartUnrated),
     regions: regionsAlong(along),
