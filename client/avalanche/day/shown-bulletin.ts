@@ -6,9 +6,9 @@ import {
   type RegionIndex,
   type RegionOutlines,
 } from '../../bulletins/danger/region-index.ts';
-import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { periodOf } from '../../bulletins/issue/period.ts';
 import { mayPaint } from '../../bulletins/issue/rate.ts';
+import type { ShownIssue } from '../../bulletins/matching/bulletin-says.ts';
 import { endOf } from '../../bulletins/region-bulletin.ts';
 import {
   type DayHalf,
@@ -34,12 +34,9 @@ const AHEAD_MS = 30_000;
 export type BulletinStanding = 'held' | 'reading' | 'none' | 'unread';
 
 /** What can be asked about a point: the bulletin with the regions that it speaks of. */
-export interface IssueInForce {
+export interface IssueInForce extends ShownIssue {
   readonly state: SelectedBulletinState;
-  readonly daily: AvalancheDayFile;
   readonly regions: RegionIndex;
-  /** The half of the day that is shown, and what speaks for the other one. */
-  readonly period: Period;
   readonly other: DayHalf | null;
   /** "" for the site's own files. */
   readonly foreignHost: string;
@@ -144,7 +141,9 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       const { state, daily, otherHalf: other, foreignHost } = days;
       if (!regions || !daily) return null;
       const { want, kind, cached, period } = state;
-      const now = [want, kind, cached, period, daily, other?.daily, regions, ended];
+      const { advice, conditions } = days.sides;
+      const texts = [advice, conditions];
+      const now = [want, kind, cached, period, daily, other?.daily, regions, ended, ...texts];
       if (inForce && now.every((each, i) => each === from[i])) return inForce;
       from = now;
       inForce = {
@@ -153,6 +152,8 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
         regions,
         period,
         other,
+        advice,
+        conditions,
         foreignHost,
         nowMs: () => days.nowMs(),
         hasEnded: (isoTime) => days.hasEnded(isoTime),

@@ -24,7 +24,10 @@ export const landWords = ({ landcover }: EvaluatorSite, lang: SentenceLang) =>
   (lang === 'de' && GERMAN_LANDS[landcover?.code ?? 0]) || (landcover?.name ?? '');
 
 /** Of the aspects here, those that the statement means. */
-export function facedAspects(rule: BulletinStatement, { mask }: EvaluatorSite): number {
+export function facedAspects(
+  rule: BulletinStatement,
+  { mask }: Pick<EvaluatorSite, 'mask'>,
+): number {
   const sun = sunWord(rule);
   return (mask ?? 0) & (aspectsOf(rule) ?? ALL_ASPECTS) & (sun ? SIDE_ASPECTS[sun] : ALL_ASPECTS);
 }

@@ -33,6 +33,7 @@ const REASSURING: ReadonlySet<string> = new Set([
   'loose_activity_decreasing',
   'mostly_stable',
   'quiet_early',
+  'supportive_crust',
 ]);
 
 export const reassures = (rule: BulletinStatement) =>

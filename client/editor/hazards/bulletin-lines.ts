@@ -6,7 +6,7 @@ import { octantOf } from '../../bulletins/aspects.ts';
 import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
 import { type RegionRecord, regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { evaluateLine, type LineSample } from '../../bulletins/matching/evaluate-line.ts';
-import { structureZones } from '../../bulletins/statements/prose-gate.ts';
+import { namedProblems } from '../../bulletins/matching/named-problems.ts';
 import { capital, sentenceLang, uncapital } from '../../bulletins/words/sentence-language.ts';
 import { labelled, language } from '../../core/language/i18n.ts';
 import { aboutIssue } from '../../tour/danger/about-issue.ts';
@@ -64,26 +64,26 @@ export function levelLines(
  * the usual tour. Of either half of the day: it may take all of it.
  */
 export function problemLines(
-  { daily, regions, period }: IssueInForce,
+  issue: IssueInForce,
   { lon, lat, h, slope, aspect, wholeW }: HazardStretch,
 ): HazardLine[] {
   const byRegion = new Map<RegionRecord, LineSample[]>();
   wholeW.forEach((w, i) => {
     if (!(w > 0)) return;
     const sample = { z: h[i], msa: slope[i], mask: octantOf(aspect[i])?.bit ?? null, w };
-    for (const region of regionsNear(regions, lon[i], lat[i])) {
+    for (const region of regionsNear(issue.regions, lon[i], lat[i])) {
       const samples = byRegion.get(region) ?? [];
       byRegion.set(region, samples);
       samples.push(sample);
     }
   });
   const stretches = [...byRegion].map(([region, samples]) => ({
-    problems: structureZones(daily, region.id),
+    problems: namedProblems(issue, region.id),
     samples,
     treeline: treelineOf(region),
   }));
   const lang = sentenceLang(language);
-  return evaluateLine(stretches, { period, lang }).map((text) => ({
+  return evaluateLine(stretches, { period: issue.period, lang }).map((text) => ({
     text,
     colour: DANGER_COLORS[0],
     lang,

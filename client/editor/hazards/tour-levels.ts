@@ -19,7 +19,7 @@ export function createTourLevels({
 
   return (way) => {
     const held = issue();
-    const now = [held?.daily, held?.period, held?.other?.daily, ...way];
+    const now = [held, ...way];
     if (now.length !== from.length || now.some((each, i) => each !== from[i])) {
       const line = hazardStretch(way);
       danger = held && line && tourDanger(held, line);

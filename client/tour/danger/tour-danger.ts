@@ -9,9 +9,10 @@ import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
 import { regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
 import type { ProblemZone } from '../../bulletins/day-file.ts';
 import { isInPeriod, periodKey } from '../../bulletins/issue/period.ts';
-import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
+import type { ShownIssue } from '../../bulletins/matching/bulletin-says.ts';
+import { namedProblems } from '../../bulletins/matching/named-problems.ts';
+import type { Period } from '../../bulletins/selected-state.ts';
 import { kindOf } from '../../bulletins/sentences/rule-line.ts';
-import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
 import { timeWords } from '../../bulletins/words/qualifier-words.ts';
 import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
@@ -45,24 +46,25 @@ export interface DangerAlongLine extends TourDanger {
   readonly regions: readonly string[];
 }
 
-/** Of the zones that hold in one half of the day, those that the line crosses. Level ground lies in none. */
+/** Of the problems that hold in one half of the day, those that the line goes through. Level ground lies in none. */
 function warningsIn(
-  { period, daily }: DayHalf,
+  issue: ShownIssue,
   { h, aspect, near }: LineSamples & Required<Pick<LineSamples, 'near'>>,
 ): string[] {
-  const crossed = new Set<ProblemZone>();
-  for (const [i, regions] of near.entries()) {
-    const facing = aspect?.[i];
-    if (!Number.isFinite(facing)) continue;
-    for (const region of regions) {
-      for (const zone of structureZones(daily, region.id)) {
-        const isHere = inProblemZone(zone, h?.[i] ?? Number.NaN, facing, treelineOf(region));
-        if (isHere && kindOf(zone) !== 'info' && isInPeriod(zone.per, periodKey(period)))
-          crossed.add(zone);
-      }
-    }
-  }
-  return [...new Set([...crossed].map((zone) => problemLine(zone, sentenceLang(language))))];
+  const half = periodKey(issue.period);
+  const met = [...new Set(near.flat())].flatMap((region) => {
+    const isMet = (zone: ProblemZone) =>
+      near.some(
+        (regions, i) =>
+          Number.isFinite(aspect?.[i]) &&
+          regions.includes(region) &&
+          inProblemZone(zone, h?.[i] ?? Number.NaN, aspect?.[i], treelineOf(region)),
+      );
+    return namedProblems(issue, region.id).filter(
+      (zone) => kindOf(zone) !== 'info' && isInPeriod(zone.per, half) && isMet(zone),
+    );
+  });
+  return [...new Set(met.map((zone) => problemLine(zone, sentenceLang(language))))];
 }
 
 /** Each once, with its half of the day where it threatens in that alone. */
@@ -88,7 +90,7 @@ export function tourDanger(issue: IssueInForce, samples: LineSamples): DangerAlo
       half: period,
       level: estimate ?? maxLevel ?? 0,
       isEstimate: estimate !== null,
-      warnings: warningsIn({ period, daily }, line),
+      warnings: warningsIn({ ...issue, period, daily }, line),
     }),
   );
   const level = Math.max(...halves.map((half) => half.level));
