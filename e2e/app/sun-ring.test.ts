@@ -16,6 +16,13 @@ test('the sun is dragged through the day and past midnight, and a tap stays a ta
   await page.mouse.click(middle, top + 1);
   expect(await lab.state()).toMatchObject({ on: false, minutes: 720, taps: 1 });
 
+  // Nor is a pull across the ring meant for the sun.
+  await page.mouse.move(middle + width / 4, bottom + 2);
+  await page.mouse.down();
+  await page.mouse.move(middle + width / 4, top - 40, { steps: 9 });
+  await page.mouse.up();
+  expect(await lab.state()).toMatchObject({ on: false, minutes: 720 });
+
   await page.mouse.move(middle, top);
   const cursor = await page.locator('#datePill').evaluate((pill) => getComputedStyle(pill).cursor);
   expect(cursor).toBe('grab');

@@ -200,7 +200,10 @@ export function createSunControls(options: SunRingOptions): SunControls {
   };
 
   /** In the ring's own pixels, whatever the bar's scale. */
-  function local({ clientX, clientY }: PointerEvent): [number, number] {
+  function local({
+    clientX,
+    clientY,
+  }: Pick<PointerEvent, 'clientX' | 'clientY'>): [number, number] {
     const { left, top, width } = ring.getBoundingClientRect();
     const scale = width / ring.offsetWidth || 1;
     return [(clientX - left) / scale, (clientY - top) / scale];
@@ -230,6 +233,17 @@ export function createSunControls(options: SunRingOptions): SunControls {
     if (!hit) return;
     press = { id: event.pointerId, x: event.clientX, y: event.clientY, hit, drag: null };
     if (hit === 'handle') take(event);
+  }
+
+  /** Whether the pointer has left the rail rather than followed it. */
+  function isAcross(from: Press, to: PointerEvent): boolean {
+    if (!place) return false;
+    const { track } = place;
+    const onRail = (at: Pick<PointerEvent, 'clientX' | 'clientY'>) =>
+      track.at(track.nearest(...local(at)).s);
+    const [[x0, y0], [x1, y1]] = [onRail({ clientX: from.x, clientY: from.y }), onRail(to)];
+    const along = Math.hypot(x1 - x0, y1 - y0);
+    return along < Math.hypot(to.clientX - from.x, to.clientY - from.y) / 2;
   }
 
   function startDrag(of: Press): NonNullable<Press['drag']> {
@@ -267,6 +281,10 @@ export function createSunControls(options: SunRingOptions): SunControls {
     if (!press.drag) {
       const way = Math.hypot(event.clientX - press.x, event.clientY - press.y);
       if (way < DRAG_PX[press.hit]) return;
+      if (press.hit === 'rail' && isAcross(press, event)) {
+        press = null; // it pulls at what lies above the bar
+        return;
+      }
     }
     const drag = press.drag ?? startDrag(press);
     take(event);

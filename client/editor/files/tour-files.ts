@@ -191,7 +191,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         isRough: sampled.some(({ isRough }) => isRough),
         hasGaps: hasGaps(way),
         closed: rooms.resorts.closedOn(way),
-        cliff: cliffWords(sampled),
+        // While more is found, its length would grow under the reader.
+        cliff: dangerKnown(sampled) === 'reading' ? '' : cliffWords(sampled),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),

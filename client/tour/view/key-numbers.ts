@@ -32,12 +32,14 @@ function steepest(
 
 /** Beside the word, the colour that the map has for it. */
 function slopes(sum: TourSummaryRecord, view: TourViewRecord): HTMLElement {
-  const { worst, text, lack, half } = slopeRisk(sum, view);
+  const { worst, isAbove, text, lack, half } = slopeRisk(sum, view);
   const mark = worst?.hex ? h('i') : null;
   if (mark) mark.style.background = worst?.hex ?? '';
   const value = lack ? h('span', 'tv-part', h('span', '', text), h('small', '', lack)) : text;
   const cell = figure(t('slope risk'), mark, value);
-  if (half) cell.append(h('small', '', half));
+  // A road in the valley is told "high", too.
+  const about = joined(isAbove && t('above the route'), half);
+  if (about) cell.append(h('small', '', about));
   cell.title = t('on the route and above it');
   return cell;
 }

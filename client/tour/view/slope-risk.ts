@@ -10,6 +10,8 @@ import type { TourViewRecord } from './tour-record.ts';
 export interface SlopeRisk {
   /** The greater of both, on the route and above it; null while there is none to tell. */
   readonly worst: AvyClass | null;
+  /** Only slopes above the route have it. */
+  readonly isAbove: boolean;
   /** Its name; empty for none. */
   readonly text: string;
   /** Why it may be greater; empty where it cannot be. */
@@ -43,22 +45,23 @@ export function slopeRisk(
   const isWhole = isRead && !isRough && !isPartUnrated;
   const own = on && (isWhole || WARNINGS.has(on.key)) ? on : null;
   const worst = AVY_CLASSES.findLast(({ key }) => key === own?.key || key === under) ?? null;
+  const isAbove = isWhole && worst !== null && worst.key !== own?.key;
   const star = avyEstimated ? '*' : '';
   if (isWhole && worst) {
     const onRoute = own ? t(own.label) + star : '–';
     const above = under ? t(under) + star : t('none directly above');
     const inFull = `${onRoute} · ${above}`;
     const where = t('on the route · above it');
-    return { worst, text: t(worst.label) + star, lack: '', inFull, where, half };
+    return { worst, isAbove, text: t(worst.label) + star, lack: '', inFull, where, half };
   }
   const where = t('on the route and above it');
   let why = t(on ? 'rated in part' : 'not rated here');
   if (danger === 'reading') why = t('reading …');
   else if (isRough && !isPartUnrated) why = t('searched roughly');
   else if (!isRead) why = t(read ? 'searched in part' : 'not searched');
-  if (!worst) return { worst, text: '', lack: why, inFull: why, where, half };
+  if (!worst) return { worst, isAbove, text: '', lack: why, inFull: why, where, half };
   const risk = t(worst.label) + star;
   const isWorst = worst === AVY_CLASSES.at(-1);
   const text = isWorst ? risk : t('at least {risk}', { risk });
-  return { worst, text, lack: isWorst ? '' : why, inFull: joined(text, why), where, half };
+  return { worst, isAbove, text, lack: isWorst ? '' : why, inFull: joined(text, why), where, half };
 }

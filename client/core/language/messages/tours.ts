@@ -224,6 +224,12 @@ export const tours: Rows = {
     'creata l’{date}',
     'creada el {date}',
   ],
+  'above the route': [
+    'oberhalb der Route',
+    'au-dessus de l’itinéraire',
+    'sopra l’itinerario',
+    'por encima de la ruta',
+  ],
   'on the route · above it': [
     'auf der Route · oberhalb',
     'sur l’itinéraire · au-dessus',
