@@ -15,6 +15,7 @@ import { createMapNames } from './map-names.ts';
 import { isPlaceLabel } from './names/place-names.ts';
 import { hutPoints, resolvePlace } from './navigation/slugs.ts';
 import type { PlaceParts, PlacesHost } from './places-host.ts';
+import { isTown } from './search/tour-rows.ts';
 import { createFlyThere } from './show/fly-there.ts';
 import { createNotFound, type ShowNothingFound } from './show/not-found.ts';
 import { createShowPlace } from './show/show-place.ts';
@@ -111,7 +112,8 @@ export function createPlaces(ctx: PlacesHost, parts: PlaceParts): PlacesShare {
       const label = env.labels.hitTest(x, y, touch ? TOUCH_PAD_PX : MOUSE_PAD_PX);
       if (!label || !isPlaceLabel(label)) return null;
       const { place, pass = null } = label;
-      const hasCard = place.kind === 'ski' ? pass : place.wd && CARD_KINDS.includes(place.kind);
+      const isKnown = place.wd || isTown(place);
+      const hasCard = place.kind === 'ski' ? pass : isKnown && CARD_KINDS.includes(place.kind);
       return {
         place,
         isLettered: isOnAxis(label),

@@ -51,6 +51,7 @@ test.each([
   ['a hut that an encyclopedia has too', { ...hut, wd: 'Q1' }, 'hut'],
   ['a hut without a sign', { ...hut, name: 'Refuge Wallon' }, 'general'],
   ['a lake', { ...lake, wd: 'Q3' }, 'general'],
+  ['a village that no encyclopedia has', { ...lake, kind: 'village' }, 'general'],
 ])('%s opens its own card, if there is one', async (_, place, card) => {
   const { showPlace, opened } = setUp();
   await showPlace(place, { fly: false });

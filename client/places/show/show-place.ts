@@ -4,6 +4,7 @@ import { yieldTick } from '../../core/yield-tick.ts';
 import { flyDist, INTO_VALLEYS_RAD } from '../../map/camera/fly-dist.ts';
 import type { Places } from '../../map/ports/places.ts';
 import type { PlaceParts, PlacesHost } from '../places-host.ts';
+import { isTown } from '../search/tour-rows.ts';
 import type { Glow } from './glow.ts';
 
 const rad = (degrees: number) => (degrees * Math.PI) / 180;
@@ -50,7 +51,7 @@ export function createShowPlace(
       const sign = isHut ? await neighbours.mapOv.namedHut(place) : null;
       if (!isNewest()) return;
       if (sign) sign.open(fly);
-      else if (isHut || place.wd) parts.openCard(place);
+      else if (isHut || place.wd || isTown(place)) parts.openCard(place);
     } finally {
       if (fromHistory) overlays.quiet--;
     }
