@@ -4,13 +4,12 @@ import { t } from '../core/language/i18n.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { SpotHost } from './host.ts';
+import { NEAR_FIX_M } from './own-place.ts';
 import type { OpenSpot } from './spot.ts';
 import type { SpotFacts } from './spot-facts.ts';
 
 /** A coarser fix may be kilometres off. */
 const WORST_FIX_M = 200;
-/** So near, the spot's ground is that of the device. */
-export const NEAR_FIX_M = 25;
 const GPS_ACCURACY_M = 8;
 
 export interface SpotActionParts {

@@ -111,9 +111,8 @@ export const lineCell = (line: SpotLine): HTMLElement =>
 
 /** Somebody may stand anywhere within so many metres of the card's place, on slopes of so many degrees, too. */
 export function ownPlace(offM: number, steepestDeg: number): string {
-  const m = number(10 * Math.ceil(offM / 10));
   const deg = number(Math.round(steepestDeg));
-  return t('Your position, ± {m} m: {deg}° in places', { m, deg });
+  return t('Your position, ± {m} m: {deg}° in places', { m: number(offM), deg });
 }
 
 /** Where it is; under the place's name, if it has one. */

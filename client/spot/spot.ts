@@ -17,7 +17,8 @@ import type { CardWords, Spot } from '../neighbours/spot.ts';
 import { fallbackPlaces } from '../places/fallback-places.ts';
 import type { SpotHost } from './host.ts';
 import { markup } from './markup.ts';
-import { installSpotActions, NEAR_FIX_M } from './spot-actions.ts';
+import { ownOffM } from './own-place.ts';
+import { installSpotActions } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
 import { createSpotGround } from './spot-ground.ts';
@@ -114,21 +115,18 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   /** Card, danger and weather tell the same, from wherever the spot is seen. */
   const heightM = (hit: GroundHit) => about.surveyedM || groundAt(hit).heightM;
 
-  /** Null once the device is known to be elsewhere: the card stays with the ground that it tells of. */
-  function fixThere({ x, z }: GroundHit): PositionFix | null {
-    const fix = about.isOwn && S.frame ? parts.presentFix() : null;
-    if (!fix || !S.frame) return null;
-    const [fixX, fixZ] = S.frame.toWorld(fix.lon, fix.lat);
-    return Math.hypot(fixX - x, fixZ - z) <= NEAR_FIX_M ? fix : null;
+  /** Metres; 0 where there is nothing to say of it. */
+  function offM(hit: GroundHit): number {
+    const fix = about.isOwn ? parts.presentFix() : null;
+    return fix && S.frame ? ownOffM(fix, S.frame, hit) : 0;
   }
 
-  /** Of a fix that is as good as the card's ground there is nothing to say. */
   function ownWords(hit: GroundHit): string {
-    const acc = fixThere(hit)?.acc ?? 0;
+    const reachM = offM(hit);
     const { ts } = S;
-    if (!(acc > NEAR_FIX_M) || !ts) return '';
-    const slopes = slopeRange((x, z) => slopeAspectAt(ts, x, z), hit.x, hit.z, acc);
-    return slopes ? ownPlace(acc, slopes.max) : '';
+    if (!reachM || !ts) return '';
+    const slopes = slopeRange((x, z) => slopeAspectAt(ts, x, z), hit.x, hit.z, reachM);
+    return slopes ? ownPlace(reachM, slopes.max) : '';
   }
 
   /** Listed, but not on the server. */
@@ -417,11 +415,11 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   };
   // Details that unfold make the card longer; the event does not bubble.
   card.addEventListener('toggle', showFold, { capture: true });
-  let wasOwn = false;
+  let toldM = 0;
   host.map.view.onFrame(() => {
-    const isOwn = pinned !== null && fixThere(pinned) !== null;
-    if (wasOwn !== isOwn) refreshSoon();
-    wasOwn = isOwn;
+    const nowM = pinned ? offM(pinned) : 0;
+    if (nowM !== toldM) refreshSoon();
+    toldM = nowM;
   });
   installSpotActions(host, open, { near: spotFacts.last, presentFix: parts.presentFix });
   onUnits(refreshReadout);

@@ -61,10 +61,12 @@ interface Place {
   readonly handleRadius: number;
 }
 
+type PagePoint = Pick<PointerEvent, 'clientX' | 'clientY'>;
+
 interface Press {
   readonly id: number;
-  readonly x: number;
-  readonly y: number;
+  readonly clientX: number;
+  readonly clientY: number;
   readonly hit: 'handle' | 'rail';
   drag: { readonly day: string | null; winding: Winding } | null;
 }
@@ -200,10 +202,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
   };
 
   /** In the ring's own pixels, whatever the bar's scale. */
-  function local({
-    clientX,
-    clientY,
-  }: Pick<PointerEvent, 'clientX' | 'clientY'>): [number, number] {
+  function local({ clientX, clientY }: PagePoint): [number, number] {
     const { left, top, width } = ring.getBoundingClientRect();
     const scale = width / ring.offsetWidth || 1;
     return [(clientX - left) / scale, (clientY - top) / scale];
@@ -231,19 +230,20 @@ export function createSunControls(options: SunRingOptions): SunControls {
     layout();
     const hit = hitBy(event);
     if (!hit) return;
-    press = { id: event.pointerId, x: event.clientX, y: event.clientY, hit, drag: null };
+    const { pointerId: id, clientX, clientY } = event;
+    press = { id, clientX, clientY, hit, drag: null };
     if (hit === 'handle') take(event);
   }
 
+  const wayBetween = (a: PagePoint, b: PagePoint) =>
+    Math.hypot(b.clientX - a.clientX, b.clientY - a.clientY);
+
   /** Whether the pointer has left the rail rather than followed it. */
-  function isAcross(from: Press, to: PointerEvent): boolean {
+  function isAcross(from: Press, to: PagePoint): boolean {
     if (!place) return false;
     const { track } = place;
-    const onRail = (at: Pick<PointerEvent, 'clientX' | 'clientY'>) =>
-      track.at(track.nearest(...local(at)).s);
-    const [[x0, y0], [x1, y1]] = [onRail({ clientX: from.x, clientY: from.y }), onRail(to)];
-    const along = Math.hypot(x1 - x0, y1 - y0);
-    return along < Math.hypot(to.clientX - from.x, to.clientY - from.y) / 2;
+    const [[x0, y0], [x1, y1]] = [from, to].map((at) => track.at(track.nearest(...local(at)).s));
+    return Math.hypot(x1 - x0, y1 - y0) < wayBetween(from, to) / 2;
   }
 
   function startDrag(of: Press): NonNullable<Press['drag']> {
@@ -279,7 +279,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
       return;
     }
     if (!press.drag) {
-      const way = Math.hypot(event.clientX - press.x, event.clientY - press.y);
+      const way = wayBetween(press, event);
       if (way < DRAG_PX[press.hit]) return;
       if (press.hit === 'rail' && isAcross(press, event)) {
         press = null; // it pulls at what lies above the bar

@@ -37,15 +37,18 @@ const isThreat = (line: BulletinStatement) =>
   namesProblem(problemOf(line)) &&
   kindOf(line) !== 'info' &&
   !reassures(line) &&
-  isLocated(line) &&
+  isLocated(zoneOf(line)) &&
   [undefined, 'above_treeline'].includes(altitudeOf(line)) &&
   !terrainAny(line).length &&
   !line.also_requires;
 
-const zoneOf = (line: BulletinStatement): ProblemZone => ({
-  type: problemOf(line),
-  per: halfOf(line) ?? undefined,
-  asp: aspectsOfMask(facedAspects(line, { mask: ALL_ASPECTS })),
-  ...boundsOf(line),
-  ...(altitudeOf(line) && { lo: 'treeline' }),
-});
+function zoneOf(line: BulletinStatement): ProblemZone {
+  const { lo, hi } = boundsOf(line);
+  return {
+    type: problemOf(line),
+    per: halfOf(line) ?? undefined,
+    asp: aspectsOfMask(facedAspects(line, { mask: ALL_ASPECTS })),
+    lo: lo ?? (altitudeOf(line) ? 'treeline' : undefined),
+    hi,
+  };
+}

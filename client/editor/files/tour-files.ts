@@ -191,8 +191,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         isRough: sampled.some(({ isRough }) => isRough),
         hasGaps: hasGaps(way),
         closed: rooms.resorts.closedOn(way),
-        // While more is found, its length would grow under the reader.
-        cliff: dangerKnown(sampled) === 'reading' ? '' : cliffWords(sampled),
+        cliff: cliffWords(sampled),
         noSnowDataM: host.linePending('snow') ? 0 : noSnowDataM(sampled),
         parts: isLookedAt(state) ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),

@@ -140,6 +140,7 @@ test.each<[BulletinStanding, boolean]>([
   ['reading', true],
   ['unread', true],
   ['none', true],
+  ['held', false],
 ])(
   'while a bulletin is "%s", the danger may rise in the course of the day: %s',
   (standing, mayRise) => {

@@ -65,8 +65,9 @@ function build(parts: FinderParts) {
   const dangers = createTourDangers(parts, pages, () => {
     if (!isOpen || !tours.loaded) return;
     const shown = tourOf(selected, tours.loaded);
-    // Its line may reach a higher danger than its ends: nobody is led to such a tour first.
-    if (!isChosen && shown && isUncheckedHigh(tours.dayOf(shown), dangers.now(shown).level)) {
+    // Its line may reach a higher danger than its ends: nobody is led to such a tour first. Who reads on stays there.
+    const isLed = !isChosen && scrollers.every(({ scrollTop }) => !scrollTop);
+    if (isLed && shown && isUncheckedHigh(tours.dayOf(shown), dangers.now(shown).level)) {
       selected = null;
       void refresh(true);
       return;

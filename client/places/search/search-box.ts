@@ -88,6 +88,9 @@ const rangeRows = (names: SearchHooks['regionNames']): PlaceRow[] =>
     return name ? [{ name, kind: 'range', terms: `${name}|${english}`, lon, lat }] : [];
   });
 
+/** Of places that tours are called after; a range has too many. */
+const NAMES_OF_TOURS: ReadonlySet<string> = new Set(['peak', 'pass', 'hut', 'range']);
+
 let boxes = 0;
 
 /** The hooks for tours may be put into `hooks` at any time. */
@@ -185,7 +188,8 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     const isLost = !results.length && !reads.size && hooks.isComplete();
     const text = isLost || input.value === picked ? '' : input.value.trim();
     // Tours bear no town's name: those around it are meant.
-    const [place] = text && !results.some(isTour) ? results : [];
+    const [best] = text && !results.some(isTour) ? results : [];
+    const place = best && !NAMES_OF_TOURS.has(best.kind) ? best : undefined;
     input.value = '';
     close();
     hooks.onTourFinder?.(place ? '' : text, place);
