@@ -52,11 +52,16 @@ export function createTourPlaceHost(
 
     hut: (id, at) => neighbours.mapOv.networkHut(id, at),
 
-    flyTo([lon, lat]) {
+    flyTo([lon, lat], { name, kind }) {
       // There the panel lies over most of the map.
       if (mqPhone.matches) ctx.closeSheet('sheetTgPlace');
       else panelRoom.open(sheet);
-      void neighbours.places.flyThere(lon, lat, { dist: PLACE_M });
+      // A hut opens its own card there.
+      if (kind === 'hut') void neighbours.places.flyThere(lon, lat, { dist: PLACE_M });
+      else {
+        const place = { name, kind: kind === 'summit' ? 'peak' : kind, lon, lat };
+        void neighbours.places.showPlace(place, { pose: { d: PLACE_M } });
+      }
     },
   });
 

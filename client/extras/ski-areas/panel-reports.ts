@@ -49,8 +49,8 @@ function resortBlock(
   return h(
     'div',
     'sa-resort',
-    ...(stale ? [h('p', '', t('Feed out of date: not shown on the map.'))] : numberGrid(isOpen)),
     h('p', 'hint', isWebAddress(url) ? outsideLink(url, name) : name, `, ${about.join(', ')}.`),
+    ...(stale ? [h('p', '', t('Feed out of date: not shown on the map.'))] : numberGrid(isOpen)),
   );
 }
 

@@ -39,7 +39,8 @@ export interface PlacePagesHost {
   openTour(tour: GraphTourRow, folder: string): void;
   /** It shows. */
   shown(page: PlaceOnPage): void;
-  flyTo(at: LonLat): void;
+  /** With the name on the map, which may lack it. */
+  flyTo(at: LonLat, place: Pick<PageModel, 'name' | 'kind'>): void;
   /** What the map's sign tells of a hut. */
   hut(id: string, at: LonLat): Promise<HutOnPage | null>;
 }
@@ -151,7 +152,7 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     // The map may show another day by now, whose table is still on its way.
     const date = host.date();
     const showOnMap = () => {
-      if (at) host.flyTo(at);
+      if (at) host.flyTo(at, model);
       hut?.open();
     };
     renderPlacePage(body, model, {
