@@ -93,6 +93,7 @@ function dangerOf({
 
 export function keyNumbers(view: TourViewRecord): HTMLElement | null {
   const { sum, timeText, closed, cliff, notes } = view;
+  const isReading = view.danger === 'reading';
   if (!sum) return null;
   const [up, down] = climbAndDescent(sum);
   const time = timeText && h('b', '', `≈ ${timeText}`);
@@ -120,7 +121,7 @@ export function keyNumbers(view: TourViewRecord): HTMLElement | null {
       notes.length > 0 && listed(t('notes'), 'tv-notes', notes),
     ),
     !!closed && h('p', 'tv-caution', closed),
-    !!cliff && h('p', 'tv-caution', cliff),
+    !!cliff && h('p', 'tv-caution', cliff, isReading && ` ${t('reading …')}`),
     aboutDanger,
   );
   numbers.role = 'group';
