@@ -168,19 +168,19 @@ export function close(): void {
   editor.rooms.notes.draw();
 }
 
-/** A stroke round the middle of the map, as the hand hands it on. */
-export function circle(): void {
+/** A stroke round the middle of the map, as the hand hands it on; with a radius of 0 a press there. */
+export function circle(radiusPx = 40): void {
   const { notes, panel } = editor.rooms;
   panel.setTool('note');
   const event = (clientX: number, clientY: number) =>
     ({ clientX, clientY, pointerId: 1 }) as PointerEvent;
   const [x, y] = MIDDLE;
-  notes.begin(event(x + 40, y));
+  notes.begin(event(x + radiusPx, y));
   for (let i = 1; i < 40; i++) {
     const angle = (i / 40) * 2 * Math.PI;
-    notes.move(event(x + 40 * Math.cos(angle), y + 40 * Math.sin(angle)));
+    notes.move(event(x + radiusPx * Math.cos(angle), y + radiusPx * Math.sin(angle)));
   }
-  notes.end(event(x + 40, y));
+  notes.end(event(x + radiusPx, y));
 }
 export const tap = () => editor.rooms.notes.tap(...MIDDLE);
 export const undo = () => editor.rooms.history.undo();

@@ -159,8 +159,8 @@ test('a note is drawn, written, found again, taken back, and told when the edito
   );
   await editor.open(GROUND, 'tour');
   const before = await editor.notesNow();
-  const write = async () => {
-    await editor.circle();
+  const write = async (radiusPx?: number) => {
+    await editor.circle(radiusPx);
     await page.locator('#teNoteT').fill('Crevasses');
     if (PICTURES) await page.screenshot({ path: join(PICTURES, 'note-box.png') });
     await page.locator('#teNoteT').press('Enter');
@@ -186,7 +186,7 @@ test('a note is drawn, written, found again, taken back, and told when the edito
   expect(await editor.notesNow()).toEqual(before);
   expect(await page.locator('#teNoteBox').isHidden()).toBe(true);
 
-  await write();
+  await write(0);
   await editor.close();
   // Its sign comes to stand at the window's edge.
   const { x: signX } = (await sign.boundingBox())!;

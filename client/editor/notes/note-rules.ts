@@ -6,8 +6,9 @@ import { apart, toSegment } from '../../geo/segment.ts';
 export const NOTE = {
   /** A drawn point is kept so far from the last one. */
   STEP_PX: 4,
-  /** A shorter stroke is no drawing. */
+  /** A shorter stroke is a press, which a ring is drawn around. */
   MIN_PX: 14,
+  PRESS_PX: 22,
   /** A stroke that ends so near to its start may be a loop; the share is of its size. */
   CLOSE_PX: 28,
   CLOSE_FRAC: 0.18,
@@ -25,6 +26,12 @@ export type ScreenPoint = readonly [x: number, y: number];
 
 export const lengthPx = (points: readonly ScreenPoint[]): number =>
   points.slice(1).reduce((sum, point, i) => sum + apart(points[i], point), 0);
+
+export const ringAround = ([x, y]: ScreenPoint): ScreenPoint[] =>
+  Array.from({ length: 16 }, (_, i) => {
+    const angle = (i * Math.PI) / 8;
+    return [x + NOTE.PRESS_PX * Math.cos(angle), y + NOTE.PRESS_PX * Math.sin(angle)];
+  });
 
 export function isLoop(points: readonly ScreenPoint[]): boolean {
   if (points.length < 4) return false;

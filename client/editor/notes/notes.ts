@@ -19,7 +19,15 @@ import { createDrawnGround } from '../map/drawn-ground.ts';
 import type { EditorContext, TourNotes } from '../rooms.ts';
 import { createNoteBox } from './note-box.ts';
 import { createNoteLabels } from './note-labels.ts';
-import { isLoop, lengthPx, NOTE, nextSelected, noteAt, type ScreenPoint } from './note-rules.ts';
+import {
+  isLoop,
+  lengthPx,
+  NOTE,
+  nextSelected,
+  noteAt,
+  ringAround,
+  type ScreenPoint,
+} from './note-rules.ts';
 
 /** Unlike any way to travel. */
 const PLAIN = 0xf87171;
@@ -273,12 +281,16 @@ export function createNotes(ctx: EditorContext): TourNotes {
       if (!stroke || (event && event.pointerId !== stroke.pointer)) return false;
       const { screen, ground } = stroke;
       stroke = null;
-      if (isCancelled || screen.length < 2 || lengthPx(screen) < NOTE.MIN_PX) {
+      // Most people press once where the note is to stand, and begin to write.
+      const isPress = screen.length < 2 || lengthPx(screen) < NOTE.MIN_PX;
+      const around = isPress ? ringAround(screen[0]).map((at) => groundAt(...at)) : [];
+      const ring = around.filter((at) => at !== null);
+      if (isCancelled || (isPress && ring.length < 3)) {
         if (!isCancelled) host.toast(t('Draw around or along what the note is about'), SAID_MS);
         drawLive();
         return true;
       }
-      drawing = { pts: ground, area: isLoop(screen) };
+      drawing = isPress ? { pts: ring, area: true } : { pts: ground, area: isLoop(screen) };
       drawLive();
       const title = drawing.area ? t('Note on this area') : t('Note on this line');
       const at = noteAnchor(featureOf(drawing));
