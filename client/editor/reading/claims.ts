@@ -12,6 +12,7 @@ import {
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { freeClaim, trimLiftClaim, trimToPaint } from '../../route/strokes/narrow-claim.ts';
 import { type MappedLine, placeOf, reachM } from './mapped-line.ts';
+import { jointsIn } from './tour-ends.ts';
 
 /** The paint as a reading knows it. */
 export interface ReadPaint {
@@ -60,6 +61,8 @@ const BARE_M = 0.05;
 /** Roads this near to each other's ends go on from one to the next. */
 const ROAD_JOINT_M = 25;
 const ROAD_GAP_M = 150;
+/** Of paint that goes on from the tour's end, the least that a road beside it must lead on. */
+const ALONG = 1 / 2;
 /** Around the place where the route was taken off a road. */
 const LEFT_M = 400;
 
@@ -72,6 +75,7 @@ export function meanRadius({ rad }: PaintedCorridor, i0: number, i1: number): nu
 export function createClaimRules(read: ReadPaint) {
   const { corridor, h, peaks, heightAt, depthAt, leftRoads } = read;
   const { lon, lat, s, rad, paint } = corridor;
+  const joints = jointsIn(corridor);
 
   const span = (ft: MappedLine, a: number, b: number) =>
     metresApart(placeOf(ft, a), placeOf(ft, b));
@@ -105,7 +109,8 @@ export function createClaimRules(read: ReadPaint) {
       ? span(ft, a, b) >= 100 &&
         len >= (isDown ? Math.max(400, 5 * radius) : Math.max(200, 3 * radius))
       : len >= 80 && Math.abs(ft.pos[b] - ft.pos[a]) >= Math.max(80, 0.5 * ft.L);
-    if (!isLong) return false;
+    const goesOn = joints.some((joint) => joint > a && joint < b);
+    if (!isLong || (goesOn && Math.abs(ft.pos[b] - ft.pos[a]) < ALONG * len)) return false;
     for (let i = a; i <= b; i++) if (peaks.has(i)) return false;
     return isBare(ft, a, b);
   }
@@ -128,7 +133,7 @@ export function createClaimRules(read: ReadPaint) {
     let open: (typeof runs)[number] | null = null;
     for (let i = 0; i < d.length; i++) {
       if (d[i] > rad[i]) continue;
-      if (!open || i - open.i1 > GAP_SAMPLES + 1) {
+      if (!open || i - open.i1 > GAP_SAMPLES + 1 || joints.includes(i - 1)) {
         open = { i0: i, i1: i, sum: 0, cnt: 0 };
         runs.push(open);
       }
@@ -210,13 +215,17 @@ export function createClaimRules(read: ReadPaint) {
     if (isBeside && h[j] > h[i0] - 5) claim.i0 = j;
   }
 
+  /** Paint that goes on from the tour's end puts nothing on a road that was drawn beside it. */
+  const isOne = ({ ft, i0, i1 }: ClaimRun<MappedLine>) =>
+    ft.f.type !== 'road' || !joints.includes(i1) || isRoad(ft, i0, i1);
+
   return {
     isRoad,
     isRun,
 
     /** In the order in which they are placed. */
     candidates(lines: readonly MappedLine[]): ClaimCandidate[] {
-      const runs = mergeSeamClaims(lines.flatMap(runsOf), paint).flatMap((run) =>
+      const runs = mergeSeamClaims(lines.flatMap(runsOf), paint, isOne).flatMap((run) =>
         run.ft.f.type === 'lift' ? ridesIn(run) : [run],
       );
       const found = runs.map(candidate).filter((claim) => claim !== null);

@@ -29,7 +29,7 @@ import {
   type TourObjective,
 } from './objectives.ts';
 import type { RoutingBrush } from './routing-brush.ts';
-import type { WayEnds } from './tour-ends.ts';
+import { jointsIn, TOUCH, type WayEnds } from './tour-ends.ts';
 
 /** Metres of climb within a descent at which the paint is cut. */
 const STROKE_CLIMB_M = 25;
@@ -62,6 +62,12 @@ interface Cut {
   readonly place?: TourObjective;
 }
 
+/** A place that the route has to go through. */
+interface Passed {
+  readonly i: number;
+  readonly at: LonLat;
+}
+
 export interface OpenGround {
   readonly peaks: readonly PeakRecord[];
   /** Names the route's end after what is there. */
@@ -72,6 +78,7 @@ export interface OpenGround {
 export function createOpenGround(parts: OpenGroundParts): OpenGround {
   const { desk, legs, terrain, corridor, h, bentH, brush, endStop, ends, topH, announce } = parts;
   const { s } = corridor;
+  const joints = jointsIn(corridor);
   const records: PeakRecord[] = [];
   /** The sample of the last objective. */
   let lastI: number | null = null;
@@ -142,7 +149,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
 
   async function ride(
     from: number,
-    waypoints: readonly AttachedWaypoint[],
+    passed: readonly Passed[],
     cuts: readonly Cut[],
     target: LonLat,
   ): Promise<void> {
@@ -155,12 +162,29 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
       const wish = {
         brush: brush.brushFor(at, Math.max(at, i), to),
         dir,
-        via: via(waypoints, at, i),
+        via: via(passed, at, i),
       };
       const hasGrown = await legs.addTerrain(desk, to, wish);
       at = Math.max(at, i);
       if (hasGrown && place) reached(place);
     }
+  }
+
+  /** Circles, and where paint has gone on from the tour's end, unless that was an objective shortly before. */
+  function passedIn(
+    { i0, i1 }: PaintPiece,
+    waypoints: readonly AttachedWaypoint[],
+    objectives: readonly InPaint[],
+  ): Passed[] {
+    const ends = objectives.map(({ place }) => placeAt(place));
+    const begun = endPoint(desk)?.at;
+    if (begun) ends.push(begun);
+    const drawn = joints
+      .filter((i) => i > i0 && i < i1)
+      .map((i) => ({ i, at: brush.points[i] }))
+      .filter(({ i, at }) => ends.every((end) => metresApart(end, at) > TOUCH * corridor.rad[i]));
+    const circles = waypoints.map(({ i, wp }) => ({ i, at: wp.to }));
+    return [...circles, ...drawn].sort((a, b) => a.i - b.i);
   }
 
   /** One route for the whole stretch, where it goes the way that was painted. */
@@ -216,6 +240,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
 
     async read(piece, waypoints, isLast) {
       const objectives = await objectivesOf(piece, isLast);
+      const passed = passedIn(piece, waypoints, objectives);
       const cuts: { i: number; place?: TourObjective }[] = [...objectives];
       const last = objectives.at(-1);
       const radius = meanRadius(corridor, piece.i0, piece.i1);
@@ -236,7 +261,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
           hStart: end ? terrain.heightAt(...end) : Number.NaN,
           hEnd: terrain.heightAt(...target),
         });
-        const points = via(waypoints, from, to);
+        const points = via(passed, from, to);
         const isWhole = plan.stops.length > 1 && plan.tryContinuous;
         if (isWhole && (await rideInOne(plan, from, to, target, points))) {
           if (place) reached(place);
@@ -245,7 +270,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
           const last = turns.pop();
           const turned = place?.kind === 'summit' ? 1 : (last?.dir ?? 0);
           const dir = turns.length ? turned : plan.intent;
-          await ride(from, waypoints, [...turns, { i: to, dir, place }], target);
+          await ride(from, passed, [...turns, { i: to, dir, place }], target);
         }
         from = to;
       }
@@ -253,9 +278,9 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
   };
 }
 
-/** Where waypoints after one sample, and up to another, lead; after the first one, also its own. */
-const via = (waypoints: readonly AttachedWaypoint[], after: number, to: number): LonLat[] =>
-  waypoints.filter(({ i }) => (i > after || after === 0) && i <= to).map(({ wp }) => wp.to);
+/** Places after one sample, and up to another; after the first one, also its own. */
+const via = (passed: readonly Passed[], after: number, to: number): LonLat[] =>
+  passed.filter(({ i }) => (i > after || after === 0) && i <= to).map(({ at }) => at);
 
 function arrivalWords({ kind, name }: TourObjective): string {
   switch (kind) {

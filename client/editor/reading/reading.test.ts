@@ -565,14 +565,16 @@ test.each([
   expect(metresApart(tip(), beside(-2400, 300))).toBeLessThan(20);
 });
 
-const VALLEY_ROAD = {
-  ...lonsAndLats([beside(-3500, 5), beside(-600, 8)]),
-  id: 1,
-  name: '',
-  cls: 'track',
-  group: 'track',
-  sac: 0,
-} as unknown as NearRoad;
+const track = (line: readonly LonLat[]) =>
+  ({
+    ...lonsAndLats(line),
+    id: 1,
+    name: '',
+    cls: 'track',
+    group: 'track',
+    sac: 0,
+  }) as unknown as NearRoad;
+const VALLEY_ROAD = track([beside(-3500, 5), beside(-600, 8)]);
 
 test.each([
   ['up its road', [-1400, 10], 'start', 1370],
@@ -696,6 +698,29 @@ test.each<[string, LineFeature, LonLat[], LonLat]>([
   const { reading, state } = openEditor([line], [], [named('bus', beside(-2500, 10))]);
   await reading.paintDone(paint, 400);
   expect(metresApart(pointsAlong(legs(state.doc)).at(-1)!, end)).toBeLessThan(2);
+});
+
+test.each([
+  ['over open ground', []],
+  ['beside a road', [track([beside(-1100), beside(-800, 1000)])]],
+])(
+  'a tour that is painted on %s keeps its end, though the wide strokes touch',
+  async (_, roads) => {
+    const { reading, state } = drawingEditor({ roads });
+    const end = beside(-900, 900);
+    await reading.paintDone([beside(-2500, -900), beside(-1300, -600), end], 300);
+    const drawn = pointsAlong(legs(state.doc));
+    await reading.paintDone([beside(-890, 910), beside(-600, 900), beside(-700)], 300);
+    const way = pointsAlong(legs(state.doc));
+    expect(Math.max(...drawn.map((at) => project(way, at)!.d))).toBeLessThan(20);
+  },
+);
+
+test('paint that goes on from a summit does not go back to where the hand had come to rest', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone([beside(-2500), beside(90)], 300);
+  await reading.paintDone([beside(5, 5), beside(-300, 1800)], 300);
+  expect(metresAlong(pointsAlong(legs(state.doc))).at(-1)).toBeLessThan(4700);
 });
 
 test('paint goes on from where the end was dragged to, and no longer to where it was', async () => {

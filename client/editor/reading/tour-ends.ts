@@ -18,7 +18,7 @@ export interface PlacesNear {
 }
 
 /** Of the brush's radius: a hand can't place it better. */
-const TOUCH = 1 / 3;
+export const TOUCH = 1 / 3;
 /** Somebody has put the tour's start or end right there. */
 export const THERE_M = 15;
 /** Between a line and a place on it. */
@@ -29,6 +29,16 @@ const isAt = (place: TourObjective, { to }: TourWaypoint): boolean =>
 
 const touches = ({ lon, lat, rad }: PaintedCorridor, i: number, place: TourObjective): boolean =>
   metresApart([lon[i], lat[i]], placeAt(place)) <= TOUCH * rad[i];
+
+/** Samples at which a stroke has ended and the next one has gone on from there: the tour goes through them. */
+export const jointsIn = ({ lon, lat, rad, ranges }: PaintedCorridor): number[] =>
+  ranges.flatMap((range, k) => {
+    const next = ranges[k + 1];
+    if (!range || !next) return [];
+    const [end, begin] = [range.i1, next.i0];
+    const gapM = metresApart([lon[end], lat[end]], [lon[begin], lat[begin]]);
+    return gapM <= TOUCH * rad[end] ? [end] : [];
+  });
 
 export interface WayEnds {
   /** Whether the way goes to a place, which may also lie behind its start or beyond its end. */
