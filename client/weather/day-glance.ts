@@ -123,8 +123,11 @@ export function dayGlance(
         return known.reduce((sum, value) => sum + value, 0) / (known.length || Number.NaN);
       }),
     );
-    const hourly = (name: 'dir' | 'wind') =>
-      all.flatMap(({ series }) => skiing.map((hour) => series[name][hour]));
+    // Each model's strongest hour: where the wind turns, the mean of all hours is a direction that it never had.
+    const strongest = all.flatMap(({ series: { wind, dir } }) => {
+      const hour = skiing.filter((i) => wind[i] >= 0).sort((a, b) => wind[b] - wind[a])[0];
+      return hour === undefined ? [] : [{ from: dir[hour], speed: wind[hour] }];
+    });
     const [wind, gust] = [median(winds.map((w) => w.wind)), median(winds.map((w) => w.gust))];
     const hours = Math.min(24, Math.max(0, 24 * (endX - d)));
     return {
@@ -141,7 +144,10 @@ export function dayGlance(
       wind,
       gust,
       word: windWord(wind, gust),
-      dir: meanDirection(hourly('dir'), hourly('wind')),
+      dir: meanDirection(
+        strongest.map(({ from }) => from),
+        strongest.map(({ speed }) => speed),
+      ),
       cloud,
       kind: skyKind(precip, rain, cloud),
       hours,

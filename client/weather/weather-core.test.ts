@@ -122,6 +122,19 @@ test('a model that ends in a night before a storm does not tell of a calm day', 
   expect(dayGlance({ ...forecast, models: { mf } }, null, 1)).toMatchObject([unknown]);
 });
 
+test('the strongest wind is told with the direction that it has, not with that of the hours before', () => {
+  const front = (before: number, after: number) =>
+    Array.from({ length: 25 }, (_, hour) => (hour < 14 ? before : after));
+  const forecast = parseForecast(
+    hourly(25, {
+      wind_speed_10m_icon_seamless: front(40, 60),
+      wind_direction_10m_icon_seamless: front(180, 315),
+    }),
+  );
+  const [day] = dayGlance(forecast, null);
+  expect([day!.wind, Math.round(day!.dir)]).toEqual([60, 315]);
+});
+
 test('runs of an ensemble lie on the times of the forecast', () => {
   const forecast = parseForecast(hourly(49, { snowfall_icon_seamless: 1 }));
   const runs = Object.fromEntries(

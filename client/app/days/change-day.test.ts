@@ -34,6 +34,7 @@ function setUp() {
     reloadStations: note('stations'),
     schedulePrefetch: note('read ahead'),
   });
+  world.env.redrapeOverlays = note('lines');
   ctx.neighbours.wxPreview = { ...ctx.neighbours.wxPreview, commit: note('commit') };
   ctx.neighbours.spot = { ...ctx.neighbours.spot, refreshReadout: note('readout') };
   const { setDate } = createDayChange(ctx, {
@@ -61,6 +62,7 @@ test('a new day takes the old snow away before it is named, and is told once it 
     'close sheetStation',
     `address ${ROWS[index].date} chosen`,
     'pill, cell empty',
+    'lines',
     `stations ${index}`,
   ];
   expect(asked.splice(0)).toEqual([...change(1), ...change(2)]);
@@ -77,7 +79,7 @@ test('a day under the pointer of a weather chart is drawn, and nothing else', as
   void setDate(0, { preview: true });
   plans[0]();
   await runtime.advance(0);
-  expect([asked, S.dateIdx]).toEqual([['pill, cell empty'], 0]);
+  expect([asked, S.dateIdx]).toEqual([['pill, cell empty', 'lines'], 0]);
 });
 
 test.each([

@@ -55,7 +55,8 @@ export function createDayChange(
     if (!preview) parts.selectDateInList();
   });
   day.on('legend', () => {
-    ctx.env.updateLegend();
+    // Lines and cards tell no snow of the day before either.
+    ctx.env.redrapeOverlays();
     ctx.env.renderAbout();
   });
   day.on('stationTree', () => parts.paintIngest());

@@ -115,11 +115,6 @@ export function createLayerChoice(
     void ctx.map.updateLOD();
   }
 
-  function refields(): void {
-    S.ts?.clearFields();
-    relayer();
-  }
-
   async function readLandcover(): Promise<void> {
     const { ts } = S;
     const tell = () => {
@@ -166,10 +161,10 @@ export function createLayerChoice(
       paint.days();
       runtime.local.write('brelkan.since', String(since));
       writeLayerAddress(ctx);
-      ctx.env.updateLegend();
-      // No snow of the old window is ever shown under the new one's name.
-      refields();
-      ctx.neighbours.spot.refreshReadout();
+      // No snow of the old window is ever shown under the new one's name, nor told along a line.
+      S.ts?.clearFields();
+      ctx.env.redrapeOverlays();
+      relayer();
       ctx.ovBase();
       ctx.neighbours.tourEd.refreshSnow();
       ctx.schedulePrefetch();

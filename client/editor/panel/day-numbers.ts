@@ -17,15 +17,6 @@ const depthText = (metres: number) => cm(100 * metres);
 /** What the depth has gained: where old snow settled by as much, some may have fallen all the same. */
 export const isGain = (depthM: number) => Math.round(100 * depthM) >= 1;
 
-/** `share` has at least 10 cm. */
-function freshSnow(depthM: number, share: number): string {
-  const depth = depthText(depthM);
-  // A few centimetres may lie everywhere.
-  return Math.round(100 * share) < 1
-    ? depth
-    : t('{depth} on {share}', { depth, share: percent(share) });
-}
-
 /** A variant that neither leaves the main line nor joins it is summed up by itself. */
 export function dayHeading(tour: TourDocument, variantId: string): string {
   const isAlone =
@@ -40,7 +31,7 @@ export function dayNumbers(
   days: number,
   isGroundUnread = false,
 ): readonly DayNumber[] {
-  const { descentDepth, descentPowder, descentPowderShare } = way;
+  const { descentDepth, descentPowder } = way;
   const numbers: readonly (DayNumber | false)[] = [
     [t('time, about'), fmtDuration(way.seconds)],
     [t('distance'), fmtDist(way.length)],
@@ -58,10 +49,7 @@ export function dayNumbers(
       percent(way.switchbackLength / way.skinLength),
     ],
     Number.isFinite(descentDepth) && [t('snow on the descent'), depthText(descentDepth)],
-    isGain(descentPowder) && [
-      inDays(t('fresh on the descent'), days),
-      freshSnow(descentPowder, descentPowderShare),
-    ],
+    isGain(descentPowder) && [inDays(t('fresh on the descent'), days), depthText(descentPowder)],
   ];
   return numbers.filter((each) => each !== false);
 }

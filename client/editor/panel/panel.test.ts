@@ -57,12 +57,10 @@ test('the day is summed up, with a ticket for each ski area', () => {
 });
 
 test.each([
-  [0.12, 0.5, 1, 'fresh on the descent in 1 day', '12 cm on 50 %'],
-  [0.06, 0, 1, 'fresh on the descent in 1 day', '6 cm'],
-  [-0.04, 0, 3, 'fresh on the descent in 3 days', undefined],
-])('%d m on the way down, a share of %d deep, within %d days read "%s: %s"', (...given) => {
-  const [descentPowder, descentPowderShare, days, label, value] = given;
-  const way = { ...pathStats([]), descentPowder, descentPowderShare };
+  [0.12, 1, 'fresh on the descent in 1 day', '12 cm'],
+  [-0.04, 3, 'fresh on the descent in 3 days', undefined],
+])('%d m on the way down within %d days read "%s: %s"', (descentPowder, days, label, value) => {
+  const way = { ...pathStats([]), descentPowder };
   expect(new Map(dayNumbers(way, days)).get(label)).toBe(value);
 });
 

@@ -42,10 +42,9 @@ export interface LegStatsRecord {
   /** Shares of the length on ground of at least 30 and 35 degrees. */
   readonly over30: number;
   readonly over35: number;
-  /** Means in metres, and the share of the length with at least 10 cm of new snow. */
+  /** Means in metres. */
   readonly depth: number;
   readonly powder: number;
-  readonly powderShare: number;
   readonly avyOn: number;
   readonly avyUnder: number;
   readonly avyOnShare: number;
@@ -62,7 +61,6 @@ export interface LegStatsRecord {
 const SWITCHBACK_WINDOW_M = 30;
 const STEEP_M = 20;
 const TRANSIT_M_PER_S = 8;
-const NEW_SNOW_M = 0.1;
 const EXPOSED = 0.5;
 
 function finite(values: Channel = []): number[] {
@@ -183,7 +181,6 @@ export function legStats(leg: SampledLeg): LegStatsRecord {
     over35: shareAbove(leg.slope, s, 35),
     depth: mean(finite(leg.depth)),
     powder: mean(finite(leg.powder)),
-    powderShare: shareAbove(leg.powder, s, NEW_SNOW_M),
     avyOn: greatest(leg.avyOn),
     avyUnder: greatest(leg.avyUnder),
     avyOnShare: shareAbove(leg.avyOn, s, EXPOSED),

@@ -39,7 +39,6 @@ export interface PathStatsRecord {
   /** Snow of the descents off the pistes. */
   readonly descentDepth: number;
   readonly descentPowder: number;
-  readonly descentPowderShare: number;
 }
 
 export function pathStats(legs: readonly LegStatsRecord[]): PathStatsRecord {
@@ -96,8 +95,6 @@ export function pathStats(legs: readonly LegStatsRecord[]): PathStatsRecord {
     bootpacks: of('boot').length,
     descentDepth: sum(withSnow, (leg) => leg.depth * leg.length) / metresOf(withSnow),
     descentPowder: sum(withNewSnow, (leg) => leg.powder * leg.length) / metresOf(withNewSnow),
-    descentPowderShare:
-      sum(withNewSnow, (leg) => (leg.powderShare || 0) * leg.length) / metresOf(withNewSnow),
   };
 }
 

@@ -111,9 +111,8 @@ test('a ride counts its stations, and takes its wait', () => {
 
 test('shares of a leg are shares of its length', () => {
   const slope = [50, 29, 31, 36, NONE];
-  const powder = [NONE, 0.05, 0.1, 0.3, NONE];
-  const { over30, over35, powderShare } = leg('ski', [40, 30, 20, 10, 0], { slope, powder });
-  expect([over30, over35, powderShare]).toEqual([2 / 3, 1 / 3, 2 / 3]);
+  const { over30, over35 } = leg('ski', [40, 30, 20, 10, 0], { slope });
+  expect([over30, over35]).toEqual([2 / 3, 1 / 3]);
 });
 
 test.each([
@@ -205,6 +204,5 @@ test('fresh snow on the way down is not thinned by a leg that nobody knows it of
   const unknown = leg('ski', [1100, 1000], { depth: [1, 1] });
   expect(pathStats([known, unknown])).toMatchObject({
     descentPowder: expect.closeTo(0.2, 9),
-    descentPowderShare: 1,
   });
 });

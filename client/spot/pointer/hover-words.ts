@@ -124,13 +124,17 @@ const SNOW_WORDS: Readonly<Record<SnowId, SnowWords>> = {
   },
 };
 
-/** Under the threshold no snow is drawn, so none is told. */
+/** Half a millimetre: what the map's half floats may lack of a depth that lies at the threshold. */
+const HALF_FLOAT_M = 0.0005;
+
+/** Under the threshold no depth is drawn, so none is told. A change is drawn anywhere. */
 export function snowPart(
   { layer, snowFloor }: Pick<AppState, 'layer' | 'snowFloor'>,
   reading: SpotReading | null,
 ): { readonly part: Part | null; readonly value: number | null } {
   const none = { part: null, value: null };
-  if (!reading || layer === 'off' || 100 * reading.depth < snowFloor) return none;
+  if (!reading || layer === 'off') return none;
+  if (layer === 'snow' && reading.depth + HALF_FLOAT_M < snowFloor / 100) return none;
   const words = SNOW_WORDS[layer];
   const value = words.value(reading);
   return Number.isFinite(value) ? { part: words.part(value), value } : none;
@@ -142,7 +146,12 @@ export const elevationPart = (metres: number): Part => [
 ];
 
 export function stationWords(station: StationRecord): Part {
-  const error = station.err_converted_cm;
-  const grade = error == null ? t('not graded yet') : `${t('error')} ${signedCm(error)}`;
+  const { err_converted_cm: error, err_raw_cm: raw } = station;
+  const isRaw = error == null && raw != null;
+  const miss = isRaw ? raw : error;
+  const grade =
+    miss == null
+      ? t('not graded yet')
+      : `${t('error')} ${signedCm(miss)}${isRaw ? ` (${t('raw')})` : ''}`;
   return [bold(stationName(station)), ` · ${grade}`];
 }

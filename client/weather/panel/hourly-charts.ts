@@ -71,15 +71,19 @@ interface Arrow {
   readonly speed: number;
 }
 
-/** Where the wind blows to, by the models together. */
-function arrowsOf({ fc, vis, dw }: Layout): Arrow[] {
-  const hours = dw >= WIDE_DAY ? [3, 9, 15, 21] : [9, 21];
-  return fc.x.flatMap((x, i) => {
+/** The wind of an hour by the models together. */
+function windOf({ fc, vis }: Layout, hour: number): Omit<Arrow, 'x'> {
+  const speeds = vis.map(({ id }) => fc.models[id]!.wind[hour]);
+  const directions = vis.map(({ id }) => fc.models[id]!.dir[hour]);
+  return { from: meanDirection(directions, speeds), speed: median(speeds) };
+}
+
+function arrowsOf(layout: Layout): Arrow[] {
+  const hours = layout.dw >= WIDE_DAY ? [3, 9, 15, 21] : [9, 21];
+  return layout.fc.x.flatMap((x, i) => {
     if (!hours.includes(Math.round(24 * (x - Math.floor(x))))) return [];
-    const speeds = vis.map(({ id }) => fc.models[id]!.wind[i]);
-    const directions = vis.map(({ id }) => fc.models[id]!.dir[i]);
-    const from = meanDirection(directions, speeds);
-    return Number.isNaN(from) ? [] : [{ x, from, speed: median(speeds) }];
+    const wind = windOf(layout, i);
+    return Number.isNaN(wind.from) ? [] : [{ x, ...wind }];
   });
 }
 
@@ -121,20 +125,20 @@ export function windChart(layout: Layout): Chart {
   winds.forEach(({ wind }, i) => {
     plot.line(wind, fc.x, vis[i].color, 1.7);
   });
-  const arrows = arrowsOf(layout);
-  plot.add(...arrows.map((arrow) => arrowMark(layout, arrow)));
+  plot.add(...arrowsOf(layout).map((arrow) => arrowMark(layout, arrow)));
 
   return {
     id: 'w',
     picture: plot.finish(),
     tip(at) {
-      const off = (arrow: Arrow) => Math.abs(arrow.x - at);
-      const nearest = arrows.toSorted((a, b) => off(a) - off(b)).at(0);
+      const off = (hour: number) => Math.abs(fc.x[hour] - at);
+      const hour = fc.x.reduce((best, _, i) => (off(i) < off(best) ? i : best), 0);
+      const { from } = windOf(layout, hour);
       return {
         head: hourHead(layout, at),
-        sub: nearest
-          ? t('wind / gusts, from {direction}', { direction: t(compass8(nearest.from)) })
-          : t('wind / gusts'),
+        sub: Number.isNaN(from)
+          ? t('wind / gusts')
+          : t('wind / gusts, from {direction}', { direction: t(compass8(from)) }),
         rows: vis.map((model, i) => {
           const [wind, gust] = [winds[i].wind, winds[i].gust].map((values) =>
             Math.round(valueAt(values, fc.x, at)),

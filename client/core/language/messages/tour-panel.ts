@@ -161,12 +161,6 @@ export const tourPanel: Rows = {
     'neve in più in discesa',
     'nieve ganada en la bajada',
   ],
-  '{depth} on {share}': [
-    '{depth} auf {share}',
-    '{depth} sur {share}',
-    '{depth} sull’{share}',
-    '{depth} en el {share}',
-  ],
   '{n} ride': ['{n} Fahrt', '{n} trajet', '{n} corsa', '{n} trayecto'],
   '{n} rides': ['{n} Fahrten', '{n} trajets', '{n} corse', '{n} trayectos'],
   'Lift tickets: {areas}': [
