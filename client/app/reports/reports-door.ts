@@ -7,6 +7,7 @@ import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { readServices } from '../../core/services.ts';
+import { whileSeen } from '../../core/while-seen.ts';
 import type { Outbox, ReportFix, Reports } from '../../neighbours/reports.ts';
 import { mayHoldReports } from '../../reports/outbox/where-kept.ts';
 import type { FilingReports, ReportsParts } from '../../reports/reports.ts';
@@ -14,6 +15,9 @@ import type { GroundPoint } from '../../spot/spot-reading.ts';
 import { createSquareMarker } from '../../spot/square-marker.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { ReportsHostParts } from './reports-host.ts';
+
+/** How often reports that wait are tried again. */
+const RETRY_MS = 300_000;
 
 export interface ReportsDoor {
   readonly reportsCtl: Reports;
@@ -97,6 +101,8 @@ export function createReportsDoor(ctx: ShellContext, parts: ReportsHostParts): R
     }
   }
   window.addEventListener('online', () => void sendWaiting());
+  // A phone with one bar never counts as offline, so no event tells that the link carries again.
+  whileSeen(RETRY_MS, () => void sendWaiting(), { clock: runtime });
   void sendWaiting();
 
   return {
