@@ -59,19 +59,22 @@ export function weatherAt(hour: number, heightM: number, run: number) {
     wind_gusts_10m: wind * (1.7 + 0.3 * smoothNoise(hour, run, 17)),
     wind_direction_10m: (290 + 70 * smoothNoise(hour / 5, 19) + 12 * noise(day, run) + 360) % 360,
     cloud_cover: cloud,
-    sunshine_duration: sunny > 0.1 ? 36 * (100 - cloud) : 0,
     freezing_level_height: heightM + LAPSE_M * temp,
     snow_depth: Math.max(0, 0.4 + heightM / 1500 + 0.15 * noise(run, 23)),
   };
 }
 
-/** Light on flat ground in the hour that ends at an instant, and how humid the air is. */
+/** Below this light on flat ground, in watts a square metre, the sun is too low to count as shining. */
+const SUN_UP = 50;
+
+/** Light and sun in the hour that ends at an instant, and how humid the air is. */
 function airAt(ms: number, lat: number, lon: number, cloud: number) {
   const clear = clearSkyGhi(sunPos(ms - HOUR_MS / 2, lat, lon).el);
   const share = 1 - 0.72 * (cloud / 100) ** 3;
   return {
     shortwave_radiation: clear * share,
     diffuse_radiation: clear * (0.13 + 0.15 * (cloud / 100)),
+    sunshine_duration: clear > SUN_UP ? 36 * (100 - cloud) : 0,
     relative_humidity_2m: 45 + 0.5 * cloud,
   };
 }
