@@ -61,7 +61,7 @@ const BARE_M = 0.05;
 /** Roads this near to each other's ends go on from one to the next. */
 const ROAD_JOINT_M = 25;
 const ROAD_GAP_M = 150;
-/** Of paint that goes on from the tour's end, the least that a road beside it must lead on. */
+/** Of paint that goes on from the tour's end, the least that its run or road must lead on. */
 const ALONG = 1 / 2;
 /** Around the place where the route was taken off a road. */
 const LEFT_M = 400;
@@ -109,8 +109,7 @@ export function createClaimRules(read: ReadPaint) {
       ? span(ft, a, b) >= 100 &&
         len >= (isDown ? Math.max(400, 5 * radius) : Math.max(200, 3 * radius))
       : len >= 80 && Math.abs(ft.pos[b] - ft.pos[a]) >= Math.max(80, 0.5 * ft.L);
-    const goesOn = joints.some((joint) => joint > a && joint < b);
-    if (!isLong || (goesOn && Math.abs(ft.pos[b] - ft.pos[a]) < ALONG * len)) return false;
+    if (!isLong) return false;
     for (let i = a; i <= b; i++) if (peaks.has(i)) return false;
     return isBare(ft, a, b);
   }
@@ -215,9 +214,14 @@ export function createClaimRules(read: ReadPaint) {
     if (isBeside && h[j] > h[i0] - 5) claim.i0 = j;
   }
 
-  /** Paint that goes on from the tour's end puts nothing on a road that was drawn beside it. */
-  const isOne = ({ ft, i0, i1 }: ClaimRun<MappedLine>) =>
-    ft.f.type !== 'road' || !joints.includes(i1) || isRoad(ft, i0, i1);
+  /** Further paint puts nothing on a run or a road that was drawn beside it, but goes on along them. */
+  function isOne({ ft, i0, i1 }: ClaimRun<MappedLine>, next: ClaimRun<MappedLine>): boolean {
+    if (ft.f.type === 'lift' || !joints.includes(i1)) return true;
+    const isDrawn = ft.f.type === 'road' ? isRoad(ft, i0, i1) : isRun(ft, i0, i1);
+    const along = Math.sign(ft.pos[i1] - ft.pos[i0]);
+    const onM = along * (ft.pos[next.i1] - ft.pos[next.i0]);
+    return isDrawn && onM >= ALONG * (s[next.i1] - s[next.i0]);
+  }
 
   return {
     isRoad,
@@ -329,6 +333,8 @@ export interface PaintPiece {
   i1: number;
   /** Open ground that leads to a lift ends at its lower station. */
   base?: LonLat;
+  /** A stroke ends with it, and the next one goes on from there. */
+  readonly isDrawn?: boolean;
 }
 
 /** A shorter claim is a sliver between two others. */
@@ -339,19 +345,26 @@ export function piecesOf(
   { corridor, heightAt }: Pick<ReadPaint, 'corridor' | 'heightAt'>,
 ): PaintPiece[] {
   const { lon, lat, s, rad } = corridor;
+  const joints = jointsIn(corridor);
   const claimed: PaintPiece[] = [];
   for (const [i, ft] of labels.entries()) {
     const last = claimed.at(-1);
     if (last && last.ft === ft) last.i1 = i;
     else claimed.push({ ft, i0: i, i1: i });
   }
-  const pieces: PaintPiece[] = [];
+  const merged: PaintPiece[] = [];
   for (const { ft, i0, i1 } of claimed) {
     const kept = ft && s[i1] - s[i0] >= LEAST_CLAIM_M ? ft : null;
-    const last = pieces.at(-1);
+    const last = merged.at(-1);
     if (last && !kept && !last.ft) last.i1 = i1;
-    else pieces.push({ ft: kept, i0, i1 });
+    else merged.push({ ft: kept, i0, i1 });
   }
+  const pieces = merged.flatMap((piece): PaintPiece[] => {
+    const { ft, i0, i1 } = piece;
+    const drawn = ft ? [] : joints.filter((i) => i > i0 && s[i1] - s[i] >= LEAST_CLAIM_M);
+    const parts = drawn.map((i, k) => ({ ft, i0: k ? drawn[k - 1] : i0, i1: i, isDrawn: true }));
+    return [...parts, { ft, i0: drawn.at(-1) ?? i0, i1 }];
+  });
   for (const [k, piece] of pieces.entries()) {
     const lift = pieces[k + 1]?.ft;
     if (piece.ft || lift?.f.type !== 'lift') continue;

@@ -6,6 +6,7 @@ import type { PlaceRow } from '../../map/ports/places.ts';
 import { legs, pointsAlong } from '../../route/document/read.ts';
 import type { TourLeg, TourWaypoint } from '../../route/document/types.ts';
 import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
+import type { HeightAt } from '../../route/terrain/made-up-tiles.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteHits } from '../hand/route-hits.ts';
@@ -46,12 +47,14 @@ export const mapped = (
 
 /** A pixel is a metre, from the summit. */
 export function drawingEditor({
+  heightAt,
   feats = [],
   places = [],
   huts = [],
   stops = [],
   roads = [],
 }: {
+  readonly heightAt?: HeightAt;
   readonly feats?: readonly LineFeature[];
   readonly places?: readonly PlaceRow[];
   readonly huts?: readonly NamedPlace[];
@@ -72,6 +75,7 @@ export function drawingEditor({
     route: { ...route, bent: null } as unknown as RouteOnMap,
   };
   const editor = fakeEditor({
+    heightAt,
     rooms,
     host: {
       places: () => places,

@@ -29,7 +29,7 @@ import {
   type TourObjective,
 } from './objectives.ts';
 import type { RoutingBrush } from './routing-brush.ts';
-import { jointsIn, TOUCH, type WayEnds } from './tour-ends.ts';
+import type { WayEnds } from './tour-ends.ts';
 
 /** Metres of climb within a descent at which the paint is cut. */
 const STROKE_CLIMB_M = 25;
@@ -62,12 +62,6 @@ interface Cut {
   readonly place?: TourObjective;
 }
 
-/** A place that the route has to go through. */
-interface Passed {
-  readonly i: number;
-  readonly at: LonLat;
-}
-
 export interface OpenGround {
   readonly peaks: readonly PeakRecord[];
   /** Names the route's end after what is there. */
@@ -78,7 +72,6 @@ export interface OpenGround {
 export function createOpenGround(parts: OpenGroundParts): OpenGround {
   const { desk, legs, terrain, corridor, h, bentH, brush, endStop, ends, topH, announce } = parts;
   const { s } = corridor;
-  const joints = jointsIn(corridor);
   const records: PeakRecord[] = [];
   /** The sample of the last objective. */
   let lastI: number | null = null;
@@ -149,7 +142,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
 
   async function ride(
     from: number,
-    passed: readonly Passed[],
+    waypoints: readonly AttachedWaypoint[],
     cuts: readonly Cut[],
     target: LonLat,
   ): Promise<void> {
@@ -162,29 +155,12 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
       const wish = {
         brush: brush.brushFor(at, Math.max(at, i), to),
         dir,
-        via: via(passed, at, i),
+        via: via(waypoints, at, i),
       };
       const hasGrown = await legs.addTerrain(desk, to, wish);
       at = Math.max(at, i);
       if (hasGrown && place) reached(place);
     }
-  }
-
-  /** Circles, and where paint has gone on from the tour's end, unless that was an objective shortly before. */
-  function passedIn(
-    { i0, i1 }: PaintPiece,
-    waypoints: readonly AttachedWaypoint[],
-    objectives: readonly InPaint[],
-  ): Passed[] {
-    const ends = objectives.map(({ place }) => placeAt(place));
-    const begun = endPoint(desk)?.at;
-    if (begun) ends.push(begun);
-    const drawn = joints
-      .filter((i) => i > i0 && i < i1)
-      .map((i) => ({ i, at: brush.points[i] }))
-      .filter(({ i, at }) => ends.every((end) => metresApart(end, at) > TOUCH * corridor.rad[i]));
-    const circles = waypoints.map(({ i, wp }) => ({ i, at: wp.to }));
-    return [...circles, ...drawn].sort((a, b) => a.i - b.i);
   }
 
   /** One route for the whole stretch, where it goes the way that was painted. */
@@ -240,12 +216,11 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
 
     async read(piece, waypoints, isLast) {
       const objectives = await objectivesOf(piece, isLast);
-      const passed = passedIn(piece, waypoints, objectives);
       const cuts: { i: number; place?: TourObjective }[] = [...objectives];
       const last = objectives.at(-1);
       const radius = meanRadius(corridor, piece.i0, piece.i1);
-      const endsThere =
-        last && isLast && (last === endStop || s[piece.i1] - s[last.i] < ends.tailM(radius));
+      const restM = isLast || piece.isDrawn ? ends.tailM(radius) : 0;
+      const endsThere = last && (last === endStop || s[piece.i1] - s[last.i] < restM);
       if (!endsThere) cuts.push({ i: piece.i1 });
 
       let from = piece.i0;
@@ -261,7 +236,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
           hStart: end ? terrain.heightAt(...end) : Number.NaN,
           hEnd: terrain.heightAt(...target),
         });
-        const points = via(passed, from, to);
+        const points = via(waypoints, from, to);
         const isWhole = plan.stops.length > 1 && plan.tryContinuous;
         if (isWhole && (await rideInOne(plan, from, to, target, points))) {
           if (place) reached(place);
@@ -270,7 +245,7 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
           const last = turns.pop();
           const turned = place?.kind === 'summit' ? 1 : (last?.dir ?? 0);
           const dir = turns.length ? turned : plan.intent;
-          await ride(from, passed, [...turns, { i: to, dir, place }], target);
+          await ride(from, waypoints, [...turns, { i: to, dir, place }], target);
         }
         from = to;
       }
@@ -278,9 +253,9 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
   };
 }
 
-/** Places after one sample, and up to another; after the first one, also its own. */
-const via = (passed: readonly Passed[], after: number, to: number): LonLat[] =>
-  passed.filter(({ i }) => (i > after || after === 0) && i <= to).map(({ at }) => at);
+/** Where waypoints after one sample, and up to another, lead; after the first one, also its own. */
+const via = (waypoints: readonly AttachedWaypoint[], after: number, to: number): LonLat[] =>
+  waypoints.filter(({ i }) => (i > after || after === 0) && i <= to).map(({ wp }) => wp.to);
 
 function arrivalWords({ kind, name }: TourObjective): string {
   switch (kind) {

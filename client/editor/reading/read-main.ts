@@ -6,7 +6,7 @@ import { brushOf, legs, nodes, pointsAlong, strokes } from '../../route/document
 import type { TourDocument, TourLeg, TourVariant } from '../../route/document/types.ts';
 import { metresApart } from '../../route/line/polyline.ts';
 import { anchorCount, liveLegs, liveStrokes } from '../../route/strokes/anchors.ts';
-import { linkStrokes } from '../../route/strokes/corridor.ts';
+import { linkStrokes, type PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { cloneFrozen, remapVariants } from '../../route/strokes/working-copy.ts';
 import { VAR } from '../../route/variants/variant-rules.ts';
 import { STALE } from '../legs/leg-desk.ts';
@@ -15,6 +15,7 @@ import { readStretch } from './read-stretch.ts';
 import type { ReadingTools } from './reading-tools.ts';
 import { recordStrokes } from './stroke-records.ts';
 import { legsMade, tidyLegs } from './tidy-legs.ts';
+import { goesOn } from './tour-ends.ts';
 import { unreadStretch } from './untouched.ts';
 
 /** Answers whether a variant is still what it was. */
@@ -22,7 +23,7 @@ export async function readMain(
   generation: number,
   tools: ReadingTools,
 ): Promise<(variant: TourVariant) => boolean> {
-  const { ctx, openDesk, readPaint, canFollow, failed, landed, stamp } = tools;
+  const { ctx, openDesk, readPaint, followsOn, failed, landed, stamp } = tools;
   const { host, rooms, state } = ctx;
   const { doc } = state;
   const startedMs = host.runtime.ticksMs();
@@ -33,7 +34,7 @@ export async function readMain(
 
   const corridor = live.length ? linkStrokes(live) : null;
   const old = liveLegs(doc, after);
-  const isFixed = old.length > 0 && !(await canFollow(old[old.length - 1]));
+  const isFixed = old.length > 0 && corridor !== null && (await isOnlyLonger(corridor));
   const stretch = corridor && unreadStretch(doc, live, corridor, { count: after, isFixed });
   const work = cloneFrozen(doc, corridor ? (stretch?.replaced ?? []) : old);
   const desk = openDesk(generation, { doc: work, vid: 'main', after });
@@ -41,6 +42,16 @@ export async function readMain(
   desk.start = state.start;
   const kept = new Set(legs(work, 'main').map(({ id }) => id));
   const isNew = ({ id }: TourLeg) => !kept.has(id);
+
+  /** Further paint neither takes back the end of the last leg nor goes on along the line that it follows. */
+  async function isOnlyLonger(paint: PaintedCorridor): Promise<boolean> {
+    const next = live.findIndex(({ pieces }) => !pieces);
+    if (next < 1) return false;
+    const { path, radius } = live[next];
+    if (!goesOn(old[old.length - 1].geometry.coordinates, path[0], radius)) return false;
+    const desk = openDesk(generation, { doc, vid: 'main', after });
+    return !(await followsOn(desk, paint, next, doc));
+  }
 
   let read: PaintReading | null = null;
   try {

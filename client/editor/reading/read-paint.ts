@@ -17,7 +17,7 @@ import {
   pointsAlong,
   unsnappedRoads,
 } from '../../route/document/read.ts';
-import type { ReadPiece, TourDocument, TourLeg, TourWaypoint } from '../../route/document/types.ts';
+import type { ReadPiece, TourDocument, TourWaypoint } from '../../route/document/types.ts';
 import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
 import { comesBack, type PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
@@ -31,6 +31,7 @@ import type { AlongLine } from '../legs/map-legs.ts';
 import { isRoutable } from '../legs/roads-near.ts';
 import { digitsOf } from '../network/leg-connections.ts';
 import {
+  type ClaimCandidate,
   createClaimRules,
   lowerEnd,
   meanRadius,
@@ -242,30 +243,35 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       .filter((peak) => !isDismissed(desk.doc, peak));
   }
 
-  /** Whether the map tells of the run or road that a leg follows, and how either goes on. */
-  async function canFollow({ geometry, properties: { ref } }: TourLeg): Promise<boolean> {
-    if (!ref || !('id' in ref)) return true;
-    const { coordinates } = geometry;
-    const lines =
-      ref.kind === 'road'
-        ? await legs.near(coordinates)
-        : await host.pistes().linesAt(coordinates, LINES_MS);
-    return lines.some(({ id }) => id === ref.id);
-  }
-
-  /** Where the paint rides lifts; `h` is the ground under each sample. */
-  async function liftsUnder(
+  /** Where the paint follows lifts, runs and roads. */
+  async function claimsIn(
     desk: LegDesk,
     corridor: PaintedCorridor,
     standing: TourDocument,
-    h: Float64Array,
-  ) {
+  ): Promise<ClaimCandidate[]> {
+    const points = lineOf(corridor);
     const lines = await linesNear(desk, corridor, standing);
-    const lifts = lines.filter(({ f }) => f.type === 'lift');
-    await terrain.ensure(lifts.flatMap(({ line }) => line));
+    await terrain.ensure([...points, ...lines.flatMap(({ line }) => line)]);
     desk.alive();
+    const h = Float64Array.from(points, (at) => heightAt(...at));
     const read = { corridor, h, heightAt, depthAt: legs.depthAt, peaks: new Set<number>() };
-    return createClaimRules({ ...read, leftRoads: [] }).candidates(lifts);
+    return createClaimRules({ ...read, leftRoads: unsnappedRoads(standing) }).candidates(lines);
+  }
+
+  /** Whether a stroke goes on along a lift, a run or a road that the paint had come to before it. */
+  async function followsOn(
+    desk: LegDesk,
+    corridor: PaintedCorridor,
+    stroke: number,
+    standing: TourDocument,
+  ): Promise<boolean> {
+    const joint = corridor.ranges[stroke]!.i0;
+    const claims = await claimsIn(desk, corridor, standing);
+    return claims.some(({ ft: { pos }, i0, i1 }) => {
+      if (i0 >= joint || i1 <= joint) return false;
+      const [beforeM, onM] = [pos[joint] - pos[i0], pos[i1] - pos[joint]];
+      return Math.min(beforeM, onM) > SNAP_M || Math.max(beforeM, onM) < -SNAP_M;
+    });
   }
 
   /** Appends the legs at the desk. Throws what the desk throws. */
@@ -444,7 +450,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     }
   }
 
-  return { readPaint, liftsUnder, canFollow };
+  return { readPaint, claimsIn, followsOn };
 }
 
 export type PaintReader = ReturnType<typeof createPaintReader>;

@@ -50,7 +50,7 @@ export async function readVariant(
   tools: ReadingTools,
   variant: TourVariant,
 ): Promise<void> {
-  const { ctx, openDesk, readPaint, liftsUnder, failed, landed, stamp } = tools;
+  const { ctx, openDesk, readPaint, claimsIn, failed, landed, stamp } = tools;
   const { host, rooms, state, terrain } = ctx;
   const { heightAt } = terrain;
   const { doc } = state;
@@ -72,15 +72,15 @@ export async function readVariant(
     legs(copy, 'main').length ? routeProfile(copy, heightAt) : null;
 
   /** Paint along a lift that the main line doesn't ride is the variant's own, whatever lies beside it. */
-  async function ownSamples(corridor: PaintedCorridor, h: Float64Array): Promise<Uint8Array> {
+  async function ownSamples(corridor: PaintedCorridor): Promise<Uint8Array> {
     const own = new Uint8Array(corridor.n);
     const ridden = new Set(
       legs(copy, 'main').flatMap(({ properties: { ref } }) =>
         ref?.kind === 'lift' && 'id' in ref ? [String(ref.id)] : [],
       ),
     );
-    for (const { ft, i0, i1 } of await liftsUnder(desk, corridor, doc, h)) {
-      if (!ridden.has(String(ft.f.id))) own.fill(1, i0, i1 + 1);
+    for (const { ft, i0, i1 } of await claimsIn(desk, corridor, doc)) {
+      if (ft.f.type === 'lift' && !ridden.has(String(ft.f.id))) own.fill(1, i0, i1 + 1);
     }
     return own;
   }
@@ -165,7 +165,7 @@ export async function readVariant(
         returns: variant.returns,
         held,
         fits: variant.fits,
-        own: await ownSamples(corridor, h),
+        own: await ownSamples(corridor),
       });
       if (plan.ok) part = await readOwnPart(corridor, plan, profile);
       const own = new Set(legs(copy, vid));

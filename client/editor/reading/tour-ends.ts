@@ -1,7 +1,7 @@
 // The places at which a painted tour begins and ends.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourDocument, TourWaypoint } from '../../route/document/types.ts';
-import { metresApart, project } from '../../route/line/polyline.ts';
+import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
 import { type PaintedCorridor, tailM } from '../../route/strokes/corridor.ts';
 import {
   type InPaint,
@@ -18,7 +18,7 @@ export interface PlacesNear {
 }
 
 /** Of the brush's radius: a hand can't place it better. */
-export const TOUCH = 1 / 3;
+const TOUCH = 1 / 3;
 /** Somebody has put the tour's start or end right there. */
 export const THERE_M = 15;
 /** Between a line and a place on it. */
@@ -30,15 +30,21 @@ const isAt = (place: TourObjective, { to }: TourWaypoint): boolean =>
 const touches = ({ lon, lat, rad }: PaintedCorridor, i: number, place: TourObjective): boolean =>
   metresApart([lon[i], lat[i]], placeAt(place)) <= TOUCH * rad[i];
 
-/** Samples at which a stroke has ended and the next one has gone on from there: the tour goes through them. */
-export const jointsIn = ({ lon, lat, rad, ranges }: PaintedCorridor): number[] =>
-  ranges.flatMap((range, k) => {
+/** Whether paint that begins there adds to a line that was drawn: it comes from its end, and not from beside it. */
+export const goesOn = (line: readonly LonLat[], begin: LonLat, radius: number): boolean =>
+  metresApart(line[line.length - 1], begin) <= (project(line, begin)?.d ?? 0) + TOUCH * radius;
+
+/** Samples at which a stroke has ended and the next one goes on: what was drawn up to there stays as it is. */
+export function jointsIn(corridor: PaintedCorridor): number[] {
+  const { rad, ranges } = corridor;
+  const points = lineOf(corridor);
+  return ranges.flatMap((range, k) => {
     const next = ranges[k + 1];
     if (!range || !next) return [];
-    const [end, begin] = [range.i1, next.i0];
-    const gapM = metresApart([lon[end], lat[end]], [lon[begin], lat[begin]]);
-    return gapM <= TOUCH * rad[end] ? [end] : [];
+    const drawn = points.slice(range.i0, range.i1 + 1);
+    return goesOn(drawn, points[next.i0], rad[next.i0]) ? [range.i1] : [];
   });
+}
 
 export interface WayEnds {
   /** Whether the way goes to a place, which may also lie behind its start or beyond its end. */

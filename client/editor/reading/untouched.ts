@@ -4,7 +4,7 @@ import { bendPaint, wpBands } from '../../route/bends/waypoints-in-corridor.ts';
 import { isRide, SKI_DOWN } from '../../route/document/modes.ts';
 import { nodeById, waypoints } from '../../route/document/read.ts';
 import type { NodeKind, TourDocument, TourLeg, TourStroke } from '../../route/document/types.ts';
-import { lonsAndLats } from '../../route/line/polyline.ts';
+import { lonsAndLats, metresApart } from '../../route/line/polyline.ts';
 import { liveLegs } from '../../route/strokes/anchors.ts';
 import type { PaintedCorridor, SampleRange } from '../../route/strokes/corridor.ts';
 import { sliceLink } from '../../route/strokes/corridor-part.ts';
@@ -27,7 +27,7 @@ const PLACES: ReadonlySet<NodeKind | undefined> = new Set<NodeKind>(['summit', '
 
 /**
  * Null for nothing to read. `live`: the strokes of the paint; `count`: how many legs before them are the person's own.
- * Further paint reads the last leg anew, which may go on differently now, unless its end `isFixed`.
+ * Further paint reads the last leg anew, unless its end `isFixed`.
  */
 export function unreadStretch(
   doc: TourDocument,
@@ -73,12 +73,20 @@ export function unreadStretch(
     return !cut && (isTurn || isAt(node) || isOnLine(k - 1) || isOnLine(k));
   }
 
+  /** Who paints on at the tour's end does not go back to where the hand had come to rest; a gap is bridged. */
+  function newFrom(): number {
+    const { i0 } = corridor.ranges[firstNew]!;
+    const end = legs[last].geometry.coordinates.at(-1)!;
+    const gapM = metresApart(end, [corridor.lon[i0], corridor.lat[i0]]);
+    return gapM <= corridor.rad[i0] ? i0 : spans[last].b;
+  }
+
   let begin = first < 0 ? legs.length : first;
   while (begin > 0 && !isSeam(begin)) begin--;
   let end = isLonger ? legs.length : legs.findLastIndex((_, k) => isTouched(k)) + 1;
   while (end < legs.length && !isSeam(end)) end++;
   const kept = (leg: TourLeg, k: number): KeptLeg => ({ leg, i0: spans[k].a, i1: spans[k].b });
-  const i0 = begin ? spans[begin - 1].b : 0;
+  const i0 = begin === legs.length ? newFrom() : begin ? spans[begin - 1].b : 0;
   const i1 = end < legs.length ? spans[end].a : corridor.n - 1;
   return {
     i0,
