@@ -1,9 +1,11 @@
 // What one chooses a tour by, ahead of everything else: how long, how high, how steep, how dangerous.
-import { fmtDate } from '../../core/days/dates.ts';
+import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
+import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { h } from '../../core/dom.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDist, fmtH } from '../../core/language/measures.ts';
+import { relLabel } from '../../forecast/calendar.ts';
 import { dangerRows } from '../danger/danger-rows.ts';
 import type { TourSummaryRecord } from '../summary.ts';
 import { steepestText } from './ground-note.ts';
@@ -67,6 +69,12 @@ function knownHazards({ hazards, areHazardsUnread }: TourViewRecord): HTMLElemen
   return areHazardsUnread ? figure(label, t('not read')) : null;
 }
 
+/** A link keeps its day, and may be opened long after it. */
+function overText(day: string): string {
+  const rel = daysBetween(innsbruckToday(), day);
+  return rel < 0 ? t('{day}: not today’s danger', { day: relLabel(rel) }) : '';
+}
+
 /** With its day: whoever opens a tour that was planned for another one would take it for that day's danger. */
 function dangerOf({
   day,
@@ -76,10 +84,12 @@ function dangerOf({
   isPartUnrated,
 }: TourViewRecord): readonly [levels: HTMLElement, about: HTMLElement | false] | [] {
   if (!levels && !avyEstimated && !isPartUnrated) return [];
+  const over = day && overText(day);
   const told = h(
     'div',
     'tv-levels',
     day && h('small', '', t('Avalanche danger on {d}', { d: fmtDate(day) })),
+    over && h('p', 'tv-caution', over),
     ...(levels ? dangerRows(levels.danger, isGroundUnread) : []),
     !levels && isPartUnrated && h('p', '', t('Avalanche danger unknown')),
   );

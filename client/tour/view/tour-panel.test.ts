@@ -227,6 +227,19 @@ test('tells the danger levels along the route, and for which half of the day it 
   );
 });
 
+test.each([
+  ['2026-01-20', ['300 days ago: not today’s danger']],
+  ['2026-11-16', []],
+  ['2026-11-17', []],
+])('the danger of %s says so where that day is over', (day, words) => {
+  vi.useFakeTimers({ now: Date.parse('2026-11-16T12:00:00Z'), toFake: ['Date'] });
+  const { body, panel } = panelOf();
+  const levels = { danger: { level: 3, halves: [] }, about: '' };
+  panel.renderTour({ ...view, levels, day });
+  vi.useRealTimers();
+  expect(body.texts().filter((text) => text.includes('not today'))).toEqual(words);
+});
+
 test('avalanche problems are told by half of the day, and once where both halves have the same', () => {
   const { body, panel } = panelOf();
   const told = (early: readonly string[], late: readonly string[]) => {
