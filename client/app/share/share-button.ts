@@ -22,7 +22,9 @@ export function createShareButton(ctx: ShellContext): void {
     const tourPath = isOwnTour ? tourEd.sharedPath : null;
     if (tourPath) view.pathname = tourPath;
     const url = phone.site + compactHref(view);
-    const lack = isOwnTour && !tourPath ? t('The link shows the map without the tour') : '';
+    const hasTrack = !$('mGpxClear').hidden;
+    const isLeftOut = hasTrack || (isOwnTour && !tourPath);
+    const lack = isLeftOut ? t('The link shows the map without the tour') : '';
     if (!desktop.matches && navigator.share) {
       if (lack) ctx.env.toast(lack, LACK_MS);
       try {

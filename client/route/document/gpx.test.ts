@@ -215,6 +215,17 @@ test.each([
   );
 });
 
+test.each([
+  ['<metadata><author><name>Ann</name></author></metadata>', ''],
+  ['<metadata><author><name>Ann</name></author><name>Ridge</name></metadata>', 'Ridge'],
+  ['<name>Old form</name>', 'Old form'],
+])('no tour is named after its author or first point: %s', (head, name) => {
+  const points = ['46.8', '46.9'].map(
+    (lat) => `<rtept lat="${lat}" lon="10"><name>P</name></rtept>`,
+  );
+  expect(parseGpx(`<gpx>${head}<rte>${points.join('')}</rte></gpx>`).name).toBe(name);
+});
+
 test('the named places of other programs are notes, whose names are not the tour’s', () => {
   const read = parseGpx(`<gpx>
     <wpt lat="46.8" lon="10.7"><name>Bridge</name><desc>icy</desc></wpt>

@@ -5,7 +5,15 @@ import { cutText } from './cut-text.ts';
 import { GPX_EXTENSION, NOTE } from './gpx.ts';
 import { isPosition } from './position.ts';
 import { MODES, type Mode } from './types.ts';
-import { attribute, firstInside, inside, readXml, textOf, type XmlElement } from './xml.ts';
+import {
+  attribute,
+  childOf,
+  firstInside,
+  inside,
+  readXml,
+  textOf,
+  type XmlElement,
+} from './xml.ts';
 
 const LONGEST_NAME = 80;
 /** Some files list all huts of a country. */
@@ -71,12 +79,10 @@ export function parseGpx(text: string): ParsedGpx {
   const segs = tracks.length ? tracks : lines('rte', 'rtept');
   if (!segs.length) throw new Error('no tour in that file');
 
-  const line = first('trk') ?? first('rte');
-  const places = find('wpt');
-  const heading = first('name');
-  const isOfFile = heading && !(heading.at > places[0]?.at); // and not of the first place
-  const name = (line && first('name', line)) ?? (isOfFile ? heading : undefined);
-  const notes = places.flatMap((place): GpxNote[] => {
+  // Authors, places and the points of a route have names too.
+  const named = [first('trk') ?? first('rte'), first('metadata'), all[0]];
+  const name = named.map((of) => of && childOf(all, of, 'name')).find(Boolean);
+  const notes = find('wpt').flatMap((place): GpxNote[] => {
     const wordOf = (tag: string) => wordsOf(first(tag, place));
     // This page's own files name the tour's summits and huts too, which the map shows anyway.
     const text = main && wordOf('type') !== NOTE ? '' : wordOf('name');

@@ -74,6 +74,16 @@ export function firstInside(
   return undefined;
 }
 
+/** The first that lies right in another, not deeper. */
+export function childOf(
+  all: readonly XmlElement[],
+  outer: XmlElement,
+  name: string,
+): XmlElement | undefined {
+  for (let i = outer.at + 1; i < outer.end; i = all[i].end) if (all[i].name === name) return all[i];
+  return undefined;
+}
+
 const ATTRIBUTE = /([^\s=]+)\s*=\s*("[^"]*"|'[^']*')/g;
 
 export function attribute({ attributes }: XmlElement, name: string): string | undefined {

@@ -2,6 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Mode } from '../document/types.ts';
 import type { DenseLine } from '../line/densify.ts';
+import { lineOf } from '../line/polyline.ts';
 import { segmentUpDown, type UpDownPiece } from './up-down.ts';
 
 /** Metres climbed within a descent at which it ends; less is the noise of the heights. */
@@ -123,22 +124,19 @@ export interface MeasuredLine extends DenseLine {
   readonly h: ArrayLike<number>;
 }
 
-/** Recorded lines, cut by the ground under them. Every second point is kept. */
+/** Recorded lines, cut by the ground under them. */
 export function trackLegs(
   lines: readonly MeasuredLine[],
   turnM = TURN_M,
 ): { readonly mode: Mode; readonly coords: readonly LonLat[] }[] {
-  const cut = lines.flatMap((line) =>
-    autoLegs(line.s, line.h, { thr: turnM, bootFrom: NEVER_DEG }).map((leg) => ({ ...leg, line })),
-  );
-  if (cut.length > Math.max(MOST_LEGS, lines.length)) return trackLegs(lines, 2 * turnM);
-  return cut.map(({ line: { lon, lat }, i0, i1, mode }) => {
-    const coords: LonLat[] = [];
-    for (let i = i0; i <= i1; i++) {
-      if (i === i1 || (i - i0) % 2 === 0) coords.push([lon[i]!, lat[i]!]);
-    }
-    return { mode, coords };
+  const cut = lines.flatMap((line) => {
+    const points = lineOf(line);
+    return autoLegs(line.s, line.h, { thr: turnM, bootFrom: NEVER_DEG }).map(
+      ({ mode, i0, i1 }) => ({ mode, coords: points.slice(i0, i1 + 1) }),
+    );
   });
+  if (cut.length > Math.max(MOST_LEGS, lines.length)) return trackLegs(lines, 2 * turnM);
+  return cut;
 }
 
 export interface ModeLeg {
