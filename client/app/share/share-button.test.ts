@@ -18,6 +18,7 @@ const LACKING = ['Link copied · The link shows the map without the tour'];
 
 test.each([
   ['a map without a tour', '/', {}, '/', []],
+  ['a map with a track from a file', '/', { hasTrack: true }, '/', LACKING],
   ['a tour that is drawn here', '/', { hasTour: true }, '/', LACKING],
   ['one drawn near an open place', '/habicht', { hasTour: true }, '/habicht', LACKING],
   ['one published from here', '/', { hasTour: true, sharedPath: '/tour/mine' }, '/tour/mine', []],
@@ -33,7 +34,7 @@ test.each([
   const neighbours = fakeNeighbours();
   neighbours.tourEd = { ...NO_TOUR_EDITOR, ...tour };
   createShareButton({
-    $: () => button,
+    $: (id: string) => (id === 'mGpxClear' ? { hidden: !('hasTrack' in tour) } : button),
     S: { frame: {} },
     env: { toast, viewUrl: () => new URL(address) },
     neighbours,
