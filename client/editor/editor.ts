@@ -28,7 +28,7 @@ import type { TourEditorHost } from './host.ts';
 import { STALE } from './legs/leg-desk.ts';
 import { geomSig } from './legs/leg-samples.ts';
 import { createLegs } from './legs/legs.ts';
-import { awaitGround } from './legs/missing-ground.ts';
+import { awaitGround, cutFile } from './legs/missing-ground.ts';
 import { createRouteOnMap } from './map/route-on-map.ts';
 import { createNotes } from './notes/notes.ts';
 import { createPanel } from './panel/panel.ts';
@@ -165,6 +165,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     const points = pointsAlong(legs(state.doc));
     if (!points.length || !made.legs.isTourHere()) return;
     await terrain.ensure(points);
+    cutFile(ctx);
     state.samples.clear();
     changed();
     void awaitGround(ctx);

@@ -48,6 +48,8 @@ export interface TourDrafts {
   list(options?: { readonly without?: EditedTour }): Promise<readonly KeptDraft[]>;
   /** Nothing is lost with a tour for as long as it is just as a file brought it. */
   noteFile(doc: TourDocument): void;
+  /** Still just so, or again. */
+  isFile(doc: TourDocument): boolean;
   /** Before a step makes another document of it. */
   follow(tour: EditedTour): void;
   /** A step back or forth has led to it from another one. That counts as drawing: a newer version may stand for it. */
@@ -253,7 +255,14 @@ export function createDrafts(
     return draft;
   }
 
+  function isFile(doc: TourDocument): boolean {
+    const { made, isFile = false } = origins.get(doc) ?? {};
+    return isFile && made === handKey(doc);
+  }
+
   return {
+    isFile,
+
     async recall() {
       const all = standing(await shelf.list());
       recalled = all.find(({ text }) => draftIn(text));
@@ -321,7 +330,7 @@ export function createDrafts(
     },
 
     noteFile(doc) {
-      origins.set(doc, { made: handKey(doc), isFile: true });
+      origins.set(doc, { ...origins.get(doc), made: handKey(doc), isFile: true });
     },
 
     follow: drawingOf,
@@ -335,8 +344,8 @@ export function createDrafts(
       const drawing = drawingOf(tour);
       const made = handKey(doc);
       const isChanged = made !== drawing.made;
-      if (isChanged) Object.assign(drawing, { made, isFile: false });
-      if (isChanged && !isBlank(doc)) keepStored();
+      if (isChanged) Object.assign(drawing, { made, isFile: isFile(doc) });
+      if (isChanged && !drawing.isFile && !isBlank(doc)) keepStored();
       if (isChanged || !drawing.at) renew(drawing);
       const { key, at, after } = drawing;
       const isSpare = isBlank(doc) || drawing.isFile;

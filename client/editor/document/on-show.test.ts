@@ -6,7 +6,9 @@ import { addWaypoint } from '../../route/document/paint.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import type { SavedMapView, TourDocument } from '../../route/document/types.ts';
+import { asRecorded } from '../../tour/gpx/gpx-legs.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { tourOfLines } from '../files/read-tour-file.ts';
 import { createTourFiles } from '../files/tour-files.ts';
 import { createLegs } from '../legs/legs.ts';
 import type { EditorContext, EditorRooms } from '../rooms.ts';
@@ -179,23 +181,44 @@ test('a tour that is closed while its ground comes stays away', async () => {
   expect([title(), changed.mock.calls]).toEqual(['', []]);
 });
 
-test('a tour that was opened without a signal has its ground and its parts once that is back', async () => {
+test.each([
+  {
+    what: 'the network, with its parts',
+    isCutByGround: true,
+    make: async () => drawn('Far'),
+    before: ['skin'],
+    after: ['skin climb'],
+  },
+  {
+    what: 'a mere line, with its way down',
+    isCutByGround: false,
+    make: (editor: EditorContext) => {
+      const way = [beside(-2500), SUMMIT, beside(1500)];
+      const line = asRecorded({ lon: way.map(([lon]) => lon), lat: way.map(([, lat]) => lat) });
+      return tourOfLines('Far', [line], editor);
+    },
+    before: ['skin'],
+    after: ['skin', 'ski'],
+  },
+])('a tour that was opened without a signal is cut once that is back: $what', async (tour) => {
   let isOnline = false;
-  const { changed, onShow, runtime, state } = editorWith(({ terrain }) => ({
+  const editor = editorWith(({ terrain }) => ({
     terrain: {
       ...terrain,
       ensure: async (at: readonly LonLat[]) => (isOnline ? terrain.ensure(at) : false),
       ensureUnder: async (lines) => (isOnline ? terrain.ensureUnder(lines) : false),
     },
   }));
-  await onShow.put({ doc: drawn('Far'), isCutByGround: true });
-  const partsOf = () => legs(state.doc).map(({ properties }) => properties.part);
+  const { changed, onShow, runtime, state } = editor;
+  await onShow.put({ doc: await tour.make(editor), isCutByGround: tour.isCutByGround });
+  const told = () =>
+    legs(state.doc).map(({ properties: { mode, part } }) => [mode, part].join(' ').trim());
   await runtime.advance(10_000);
-  expect([partsOf(), changed.mock.calls.length]).toEqual([[undefined], 1]);
+  expect([told(), changed.mock.calls.length]).toEqual([tour.before, 1]);
   isOnline = true;
   await runtime.advance(20_000);
   await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(2));
-  expect(partsOf()).toEqual(['climb']);
+  expect(told()).toEqual(tour.after);
 });
 
 test('the parts of a tour are those of the finest ground, but never at the cost of names or of own work', async () => {

@@ -2,6 +2,7 @@
 import { isBlank, legs, pointsAlong } from '../../route/document/read.ts';
 import { isSameWork } from '../../route/document/same-tour.ts';
 import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
+import { cutAnew } from '../files/read-tour-file.ts';
 import { tellKeepers } from '../files/tell-keepers.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import type { EditorContext, Step, ToursOnShow } from '../rooms.ts';
@@ -70,7 +71,8 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       const uncut = isCutByGround ? doc.features : null;
       const cut = () => {
         // What has been taken into the editor is the person's own work from then on.
-        if (!uncut || !aside) return;
+        if (!aside) return;
+        if (!uncut) return cutAnew(doc);
         // Finer ground may have come since, and names for the nodes.
         doc.features = uncut.map((each) =>
           each.properties?.velmora === 'node' ? each : structuredClone(each),

@@ -4,7 +4,7 @@ import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, splitLeg } from '../../route/document/edit.ts';
 import { drawUuid, newRoute } from '../../route/document/new-route.ts';
-import { addNote } from '../../route/document/notes.ts';
+import { addNote, carryNotes } from '../../route/document/notes.ts';
 import { legs, nodeById } from '../../route/document/read.ts';
 import { parse } from '../../route/document/text.ts';
 import { setTitle } from '../../route/document/title.ts';
@@ -36,6 +36,9 @@ const AT_END_M = 25;
 /** Around a place that a GPX file has a note of: notes are drawings. */
 const NOTE_M = 20;
 const NOTE_CORNERS = 8;
+
+/** Cuts recorded tours anew whose ground could not all be read: far coarser heights may have stood in for it. */
+const lacking = new WeakMap<TourDocument, () => void>();
 
 /** Rejects with a message for the person, in English. */
 export async function readTourFile(
@@ -145,16 +148,28 @@ async function appendTrack(
     host.huts(all),
     host.stops([all[0], all[all.length - 1]]),
   ]);
-  const measured: MeasuredLine[] = [];
-  for (const line of lines) {
-    await terrain.ensure(lineOf(line));
-    const { lon, lat } = line;
-    measured.push({ ...line, h: lon.map((x, i) => terrain.heightAt(x, lat[i])) });
+  const measure = (line: DenseLine): MeasuredLine => ({
+    ...line,
+    h: line.lon.map((lon, i) => terrain.heightAt(lon, line.lat[i])),
+  });
+  function cut(measured: readonly MeasuredLine[]): void {
+    doc.features = carryNotes(doc, []);
+    for (const { coords, mode } of trackLegs(measured)) append(doc, coords, { mode });
+    for (const hut of huts) if (hut.name) nameHut(doc, hut);
+    nameEnds(doc, stops, host.places());
   }
-  for (const { coords, mode } of trackLegs(measured)) append(doc, coords, { mode });
-  for (const hut of huts) if (hut.name) nameHut(doc, hut);
-  nameEnds(doc, stops, host.places());
+  const measured: MeasuredLine[] = [];
+  let isWhole = true;
+  for (const line of lines) {
+    isWhole = (await terrain.ensure(lineOf(line))) && isWhole;
+    measured.push(measure(line));
+  }
+  cut(measured);
+  if (!isWhole) lacking.set(doc, () => cut(lines.map(measure)));
 }
+
+/** By the ground that has come since, where that lacked some. Whatever a hand has done to its legs is lost. */
+export const cutAnew = (doc: TourDocument): void => lacking.get(doc)?.();
 
 function nameHut(doc: TourDocument, hut: NamedPlace): void {
   const [near] = legs(doc, 'main')

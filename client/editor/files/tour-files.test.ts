@@ -17,7 +17,7 @@ import type { LegRef, SavedMapView } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { metresApart } from '../../route/line/polyline.ts';
 import { classifyGraphParts } from '../../tour/parts/by-slope.ts';
-import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { beside, cone, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { TourEditorHost } from '../host.ts';
 import type { EditorPanel, GroundBrush, RouteOnMap, RouteReading, ToursOnShow } from '../rooms.ts';
 import { replaceTour } from '../state.ts';
@@ -46,6 +46,44 @@ test('a recorded track is cut where it turns from climb to descent, and names wh
   expect(legs(doc).map(({ properties }) => properties.mode)).toEqual(['skin', 'skin', 'ski']);
   expect(nodes(doc).map(({ properties }) => properties.name)).toContain('Karhütte');
   expect(doc.velmora).toMatchObject({ title: 'Sunday', titleAuto: false });
+});
+
+test.each([
+  { when: 'while it opens', isBackSoon: true, isDrawnOn: false, last: 'ski' },
+  { when: 'later', isBackSoon: false, isDrawnOn: false, last: 'ski' },
+  { when: 'once somebody has drawn on it', isBackSoon: false, isDrawnOn: true, last: 'boot' },
+])('a track is cut by ground that comes $when, but never at the cost of own work', async (way) => {
+  vi.stubGlobal('dispatchEvent', () => true);
+  let isOnline = false;
+  const heightAt: typeof cone = (...at) => {
+    if (!isOnline) throw new TypeError('Failed to fetch');
+    return cone(...at);
+  };
+  const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
+  const showRange = () => {
+    isOnline = way.isBackSoon;
+    return true;
+  };
+  const editor = fakeEditor({ heightAt, host: { ...places, flyTo() {}, room, showRange } });
+  const changed = vi.spyOn(editor, 'changed');
+  const { host, rooms, runtime, state } = editor;
+  state.active = true;
+  state.doc.velmora.title = 'Before';
+  const text = async () => gpxOf([beside(-2500), SUMMIT, beside(1500)]);
+  await createTourFiles(editor).open({ name: 'track.gpx', text });
+  if (way.isDrawnOn) addLeg(state.doc, { coords: [beside(1500), beside(900)], mode: 'boot' });
+  if (!way.isBackSoon) {
+    isOnline = true;
+    changed.mockClear();
+    await runtime.advance(10_000);
+    await vi.waitFor(() => expect(changed).toHaveBeenCalled());
+  }
+  const modes = legs(state.doc).map(({ properties }) => properties.mode);
+  expect(modes).toEqual(['skin', 'skin', way.last]);
+  await host.drafts.write(state);
+  expect(host.drafts.isFile(state.doc)).toBe(!way.isDrawnOn);
+  rooms.history.undo();
+  expect(state.doc.velmora.title).toBe('Before');
 });
 
 test('a tour is told as known in part until its ground has come', async () => {

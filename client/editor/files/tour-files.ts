@@ -24,7 +24,7 @@ import {
   unsearchedWords,
 } from '../checks/unsearched.ts';
 import type { TourDraft } from '../document/drafts.ts';
-import { awaitGround } from '../legs/missing-ground.ts';
+import { awaitGround, cutFile } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
 import { variantChoices } from '../panel/tour-strip.ts';
@@ -52,6 +52,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     await showOnGround(ctx, terrain.ensure(points));
     // Or a step back has taken it away.
     if (own !== committed || state.doc !== doc) return false;
+    cutFile(ctx);
     state.samples.clear();
     ctx.changed();
     rooms.route.drawPaint();

@@ -1,13 +1,22 @@
 // Ground under a tour that could not be read is asked for again while the tour is on show: its numbers lack it.
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { legs, pointsAlong } from '../../route/document/read.ts';
+import { cutAnew } from '../files/read-tour-file.ts';
 import type { EditorContext } from '../rooms.ts';
+
+/** The ground that has come tells climbs from descents in a recorded track, unless a hand has changed that. */
+export function cutFile({ host: { drafts }, state: { doc } }: EditorContext): void {
+  if (!drafts.isFile(doc)) return;
+  cutAnew(doc);
+  drafts.noteFile(doc);
+}
 
 /** `came` is told of each part before the tour is read anew. */
 export async function awaitGround(
-  { changed, host, state, terrain }: EditorContext,
-  came: () => void = () => {},
+  ctx: EditorContext,
+  came: (ctx: EditorContext) => void = cutFile,
 ): Promise<void> {
+  const { changed, host, state, terrain } = ctx;
   const { doc } = state;
   const points = pointsAlong(legs(doc));
   const lacking = () =>
@@ -20,7 +29,7 @@ export async function awaitGround(
     await terrain.ensure(points);
     const now = lacking();
     if (now < left && isWanted()) {
-      came();
+      came(ctx);
       state.samples.clear();
       changed();
     }
