@@ -7,6 +7,7 @@ import type { TourDocument, TourLeg, TourVariant } from '../../route/document/ty
 import { metresApart } from '../../route/line/polyline.ts';
 import { anchorCount, liveLegs, liveStrokes } from '../../route/strokes/anchors.ts';
 import { linkStrokes, type PaintedCorridor } from '../../route/strokes/corridor.ts';
+import { sliceLink } from '../../route/strokes/corridor-part.ts';
 import { cloneFrozen, remapVariants } from '../../route/strokes/working-copy.ts';
 import { VAR } from '../../route/variants/variant-rules.ts';
 import { STALE } from '../legs/leg-desk.ts';
@@ -16,7 +17,7 @@ import type { ReadingTools } from './reading-tools.ts';
 import { recordStrokes } from './stroke-records.ts';
 import { legsMade, tidyLegs } from './tidy-legs.ts';
 import { goesOn } from './tour-ends.ts';
-import { unreadStretch } from './untouched.ts';
+import { type UnreadStretch, unreadStretch } from './untouched.ts';
 
 /** Answers whether a variant is still what it was. */
 export async function readMain(
@@ -34,8 +35,7 @@ export async function readMain(
 
   const corridor = live.length ? linkStrokes(live) : null;
   const old = liveLegs(doc, after);
-  const isFixed = old.length > 0 && corridor !== null && (await isOnlyLonger(corridor));
-  const stretch = corridor && unreadStretch(doc, live, corridor, { count: after, isFixed });
+  const stretch = corridor && (await toRead(corridor));
   const work = cloneFrozen(doc, corridor ? (stretch?.replaced ?? []) : old);
   const desk = openDesk(generation, { doc: work, vid: 'main', after });
   desk.alive();
@@ -43,14 +43,17 @@ export async function readMain(
   const kept = new Set(legs(work, 'main').map(({ id }) => id));
   const isNew = ({ id }: TourLeg) => !kept.has(id);
 
-  /** Further paint neither takes back the end of the last leg nor goes on along the line that it follows. */
-  async function isOnlyLonger(paint: PaintedCorridor): Promise<boolean> {
+  /** The last leg stays, unless further paint takes back its end or goes on along the line that it follows. */
+  async function toRead(paint: PaintedCorridor): Promise<UnreadStretch | null> {
+    const together = unreadStretch(doc, live, paint, { count: after, isFixed: false });
     const next = live.findIndex(({ pieces }) => !pieces);
-    if (next < 1) return false;
+    if (next < 1 || !together?.replaced.length) return together;
     const { path, radius } = live[next];
-    if (!goesOn(old[old.length - 1].geometry.coordinates, path[0], radius)) return false;
+    if (!goesOn(old[old.length - 1].geometry.coordinates, path[0], radius)) return together;
     const desk = openDesk(generation, { doc, vid: 'main', after });
-    return !(await followsOn(desk, paint, next, doc));
+    const own = sliceLink(paint, together.i0, together.i1);
+    if (await followsOn(desk, own, next, doc)) return together;
+    return unreadStretch(doc, live, paint, { count: after, isFixed: true });
   }
 
   let read: PaintReading | null = null;
