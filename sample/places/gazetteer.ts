@@ -5,6 +5,7 @@ import { kmBetween } from '../../client/places/files/place-table.ts';
 import { NAMED, RANGES } from '../ground/lines.ts';
 import { HUTS_ON_MAP } from '../signs/huts.ts';
 import type { Ground } from '../stage.ts';
+import { TOUR_PLACES } from '../tours/tour-map.ts';
 
 export interface SamplePlace {
   readonly name: string;
@@ -213,6 +214,11 @@ export function gazetteer(ground: Ground): SamplePlace[] {
     const fits = Math.abs(top.ele - Number(height)) < 200;
     return isFree && fits ? [{ name: name.join(' '), kind: 'peak', tier: 4, ...top }] : [];
   });
+  const ofTours = [...TOUR_PLACES.values()].flatMap(({ kind, name, lon, lat }) => {
+    const isFree = [...peaks, ...lesser].every((peak) => kmBetween(peak, { lon, lat }) > 0.7);
+    const ele = Math.round(ground.heightM(lon, lat));
+    return kind === 'summit' && isFree ? [{ name, kind: 'peak', tier: 4, lon, lat, ele }] : [];
+  });
   const more = cellsOf(MORE).map(([kind, tier, lon, lat, ...name]) => ({
     name: name.join(' '),
     kind,
@@ -260,6 +266,7 @@ export function gazetteer(ground: Ground): SamplePlace[] {
   const here = [
     ...withIsolation(peaks),
     ...lesser,
+    ...ofTours,
     ...named.filter(({ kind }) => kind !== 'peak'),
     ...more,
     ...huts,
