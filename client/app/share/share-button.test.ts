@@ -15,14 +15,22 @@ vi.mock('../../core/address/urlstate.ts', async () => {
 });
 
 const LACKING = ['Link copied · The link shows the map without the tour'];
+const WITHOUT_TRACK = ['Link copied · The link does not include the GPX tour'];
 
 test.each([
   ['a map without a tour', '/', {}, '/', []],
-  ['a map with a track from a file', '/', { hasTrack: true }, '/', LACKING],
+  ['a map with a track from a file', '/', { hasTrack: true }, '/', WITHOUT_TRACK],
   ['a tour that is drawn here', '/', { hasTour: true }, '/', LACKING],
   ['one drawn near an open place', '/habicht', { hasTour: true }, '/habicht', LACKING],
   ['one published from here', '/', { hasTour: true, sharedPath: '/tour/mine' }, '/tour/mine', []],
   ["somebody else's", '/tour/theirs', { hasTour: true }, '/tour/theirs', []],
+  [
+    "somebody else's beside a track",
+    '/tour/theirs',
+    { hasTour: true, hasTrack: true },
+    '/tour/theirs',
+    WITHOUT_TRACK,
+  ],
   ['one published and closed', '/', { sharedPath: '/tour/mine' }, '/', []],
 ])('the link of %s', async (_, path, tour, linked, told) => {
   address.pathname = path;

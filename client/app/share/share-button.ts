@@ -23,8 +23,10 @@ export function createShareButton(ctx: ShellContext): void {
     if (tourPath) view.pathname = tourPath;
     const url = phone.site + compactHref(view);
     const hasTrack = !$('mGpxClear').hidden;
-    const isLeftOut = hasTrack || (isOwnTour && !tourPath);
-    const lack = isLeftOut ? t('The link shows the map without the tour') : '';
+    const lack =
+      isOwnTour && !tourPath
+        ? t('The link shows the map without the tour')
+        : hasTrack && t('The link does not include the GPX tour');
     if (!desktop.matches && navigator.share) {
       if (lack) ctx.env.toast(lack, LACK_MS);
       try {

@@ -371,6 +371,12 @@ export const menu: Rows = {
     'Il link mostra la mappa senza la gita',
     'El enlace muestra el mapa sin la ruta',
   ],
+  'The link does not include the GPX tour': [
+    'Der Link enthält die GPX-Tour nicht',
+    'Le lien ne contient pas la rando GPX',
+    'Il link non contiene la gita GPX',
+    'El enlace no incluye la ruta GPX',
+  ],
   'Copy failed': ['Nicht kopiert', 'Échec de la copie', 'Copia fallita', 'Copia fallida'],
   copy: ['kopieren', 'copier', 'copia', 'copiar'],
   Share: ['Teilen', 'Partager', 'Condividi', 'Compartir'],
