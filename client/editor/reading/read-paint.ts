@@ -90,8 +90,15 @@ export interface PaintReaderParts {
   announce(key: string, text: string): void;
 }
 
+interface LinesWish extends Pick<PaintWish, 'noLifts'> {
+  /** For lifts and runs that are still to come. */
+  readonly waitMs?: number;
+}
+
 /** The first stroke may be faster than the map's lifts and runs, and without them it is another tour. */
 const LINES_MS = 8000;
+/** For those that the tour has come to already: the device has them since then, or the link is dead. */
+const KNOWN_LINES_MS = 1000;
 /** Around the widest brush, in metres. */
 const ROAD_MARGIN_M = 30;
 /** A shorter open piece between others is bridged by the legs beside it. */
@@ -113,7 +120,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     desk: LegDesk,
     corridor: PaintedCorridor,
     standing: TourDocument,
-    noLifts: ReadonlySet<unknown> = new Set(),
+    { noLifts = new Set(), waitMs = LINES_MS }: LinesWish = {},
   ): Promise<MappedLine[]> {
     const lines: MappedLine[] = [];
     const add = (mapped: Mapped) => {
@@ -122,7 +129,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     };
     const around = paintBox(corridor);
     const points = lineOf(corridor);
-    const drawn = await host.pistes().linesAt(points, LINES_MS);
+    const drawn = await host.pistes().linesAt(points, waitMs);
     desk.alive();
     for (const feature of drawn) {
       const { id, type } = feature;
@@ -248,9 +255,10 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     desk: LegDesk,
     corridor: PaintedCorridor,
     standing: TourDocument,
+    wish?: LinesWish,
   ): Promise<ClaimCandidate[]> {
     const points = lineOf(corridor);
-    const lines = await linesNear(desk, corridor, standing);
+    const lines = await linesNear(desk, corridor, standing, wish);
     await terrain.ensure([...points, ...lines.flatMap(({ line }) => line)]);
     desk.alive();
     const h = Float64Array.from(points, (at) => heightAt(...at));
@@ -266,7 +274,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     standing: TourDocument,
   ): Promise<boolean> {
     const joint = corridor.ranges[stroke]!.i0;
-    const claims = await claimsIn(desk, corridor, standing);
+    const claims = await claimsIn(desk, corridor, standing, { waitMs: KNOWN_LINES_MS });
     return claims.some(({ ft: { pos }, i0, i1 }) => {
       if (i0 >= joint || i1 <= joint) return false;
       const [beforeM, onM] = [pos[joint] - pos[i0], pos[i1] - pos[joint]];
@@ -296,7 +304,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     await terrain.ensure(points);
     desk.alive();
 
-    const lines = await linesNear(desk, corridor, standing, noLifts);
+    const lines = await linesNear(desk, corridor, standing, { noLifts });
     // Which way runs lead, and which end of a lift is the lower one.
     await terrain.ensure(lines.flatMap(({ f, line }) => (f.type === 'road' ? [] : line)));
     desk.alive();

@@ -99,6 +99,21 @@ test('a lift and a piste under the paint are taken as they are', async () => {
   expect(told(state.doc)).toEqual(['lift Karbahn', 'piste Karabfahrt']);
 });
 
+test('on a link that hangs, a stroke that goes on waits hardly longer for lifts and runs than the first', async () => {
+  const { host, reading } = openEditor();
+  let waitedMs = 0;
+  const pistes = host.pistes();
+  const linesAt: typeof pistes.linesAt = async (_, waitMs) => {
+    waitedMs += waitMs;
+    return [];
+  };
+  Object.assign(host, { pistes: () => ({ ...pistes, linesAt }) });
+  await reading.paintDone([beside(-2500), beside(-1500)], 90);
+  const firstMs = waitedMs;
+  await reading.paintDone([beside(-1500), beside(-500)], 90);
+  expect(waitedMs - firstMs).toBeLessThan(firstMs + 2000);
+});
+
 test('a lift is ridden up also where the way down is beside it, and again for another run', async () => {
   const lift = mapped('lift', 'Karbahn', [beside(-2000), beside(-400)]);
   const { reading, state } = openEditor([lift]);
