@@ -39,6 +39,9 @@ const mix = (a: Rgba, b: Rgba, share: number): Rgba => [
   a[3] + (b[3] - a[3]) * share,
 ];
 
+/** A depth at the threshold is drawn: as a half float it may lie half a millimetre below what it was made from. */
+export const HALF_FLOAT_M = 0.0005;
+
 /** The Zuvere scale: metres lost and gained. The shader's colour scale is bound over it. */
 export const POWDER_MELT = 0.5;
 export const POWDER_GAIN = 1.2;

@@ -1,5 +1,5 @@
 // Snow, slope, aspect, land cover and danger over the ground, one at a time, and their crossfades. GLSL.
-import { aspectGlsl, landcoverGlsl } from '../../shading/ramps.ts';
+import { aspectGlsl, HALF_FLOAT_M, landcoverGlsl } from '../../shading/ramps.ts';
 import { slopeGlsl } from '../../shading/slope.ts';
 import { COVER_CASES, LAYER_TESTS_GLSL } from './layer-readers.ts';
 
@@ -57,8 +57,7 @@ Snow depthAt(vec2 uv) {
     if (before >= 0.0 && d >= 0.0) d = mix(before, d, fmix);
   }
 #endif
-  // Half floats lie up to half a millimetre below what they were made from.
-  return Snow(d, step(max(snowFloor - 0.0005, 0.0), d), clamp(-d, 0.0, 1.0));
+  return Snow(d, step(max(snowFloor - ${HALF_FLOAT_M}, 0.0), d), clamp(-d, 0.0, 1.0));
 }
 /**
  * A depth that leaves out texels without data. The filter would mix their -1 into it, and where only one of two days

@@ -12,7 +12,7 @@ import type { AppState } from '../../map/app-state.ts';
 import type { AvalancheHover } from '../../map/ports/avalanche.ts';
 import type { StationRecord } from '../../map/ports/stations.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
-import { ASPECT_WHEEL, LANDCOVER } from '../../shading/ramps.ts';
+import { ASPECT_WHEEL, HALF_FLOAT_M, LANDCOVER } from '../../shading/ramps.ts';
 import { SLOPE_BANDS, slopeBarPos } from '../../shading/slope.ts';
 import { stationName } from '../../stations/names.ts';
 import { fmtSnow } from '../snow-text.ts';
@@ -123,9 +123,6 @@ const SNOW_WORDS: Readonly<Record<SnowId, SnowWords>> = {
     part: (metres) => [bold(signedCm(100 * metres)), ` ${t('powder')}`],
   },
 };
-
-/** Half a millimetre: what the map's half floats may lack of a depth that lies at the threshold. */
-const HALF_FLOAT_M = 0.0005;
 
 /** Under the threshold no depth is drawn, so none is told. A change is drawn anywhere. */
 export function snowPart(

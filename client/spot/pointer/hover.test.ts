@@ -3,7 +3,9 @@ import { fakeNeighbours } from '../../app/fake-neighbours.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
+import type { SpotReading } from '../spot-reading.ts';
 import { installHover } from './hover.ts';
+import { snowPart } from './hover-words.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -90,4 +92,14 @@ test('what a tap has told of a tour goes with the tour', () => {
   tourEd.viewing = false;
   draw();
   expect(bubble.hidden).toBe(true);
+});
+
+test.each([
+  ['a depth below the threshold', 'snow', 0.049, null],
+  ['one at the threshold, as half floats have it', 'snow', 0.04998, 0.04998],
+  ['a change where hardly any snow lies', 'powder', 0.01, -0.2],
+] as const)('the pointer tells what the map draws: %s', (_, layer, depth, told) => {
+  vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
+  const reading = { depth, change: -0.2 } as SpotReading;
+  expect(snowPart({ layer, snowFloor: 5 }, reading).value).toBe(told);
 });
