@@ -2,7 +2,7 @@
 // been measured.
 
 import type { AvyLayer, NamedRegion } from '../../avalanche/layer.ts';
-import { inHalf } from '../../avalanche/risk-words.ts';
+import { inHalf, SLAB_DEG } from '../../avalanche/risk-words.ts';
 import { LANG_NAMES, type ServiceText, type ServiceWords } from '../../avalanche/service-words.ts';
 import { COARSE_PLACEHOLDER } from '../../bulletins/card/card-html.ts';
 import { readingsAt, textWarnings } from '../../bulletins/card/card-readings.ts';
@@ -87,9 +87,13 @@ export function regionCardModel(
     },
     coverage: '',
     more: null,
-    isQuiet: reading.mode === 'placeholder' && !region && !lacksRegions,
+    isQuiet: reading.mode === 'placeholder' && !region && !lacksRegions && !holdsSlab(at),
   };
 }
+
+/** On level ground far from all regions nobody looks for a bulletin. */
+const holdsSlab = ({ around, slopeAspect }: RegionPoint): boolean =>
+  Math.max(around?.msa ?? 0, slopeAspect?.slope_deg ?? 0) >= SLAB_DEG;
 
 type CardPart = Pick<AvalancheCardModel, 'bulletin' | 'coverage' | 'more' | 'isQuiet'>;
 

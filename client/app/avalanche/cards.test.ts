@@ -222,6 +222,16 @@ test.each<[string, Record<string, object | Error>, RegExp]>([
   });
 });
 
+test.each([
+  [20, true],
+  [36, false],
+])('far from all warning regions, a slope of %i° is passed over: %s', async (slopeDeg, isQuiet) => {
+  const { card } = await openDanger({ [TODAY]: RISING });
+  const { bulletin, ...model } = card({ ...SOUTH, slopeDeg, fromBorderM: 100_000 });
+  expect(model.isQuiet).toBe(isQuiet);
+  expect(bulletin.label).toBe('Avalanche danger unknown');
+});
+
 test('while the bulletin is read the card says so, and then has its warnings', async () => {
   const files: Record<string, object | Error> = { [TODAY]: new Error() };
   const { card, runtime, bulletin } = await openDanger(files);
