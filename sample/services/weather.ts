@@ -16,6 +16,8 @@ const DAY_H = 24;
 /** Centimetres of snow a millimetre of water, and metres a degree. */
 const SNOW_CM = 0.9;
 const LAPSE_M = 154;
+/** Only towns are asked for without a height. */
+const TOWN_M = 800;
 /** The models' own ground lies so much lower than the heights that people ask for. */
 const BELOW_M = 800;
 
@@ -135,7 +137,7 @@ function answer(url: URL, stamps: readonly number[], runs: readonly Run[]): Resp
 
   const places = lats.map((latText, place) => {
     const [lat, lon] = [Number(latText), Number(lons[place])];
-    const heightM = Number(heights[place] || 2000);
+    const heightM = Number(heights[place] || TOWN_M);
     const hourly: Record<string, unknown> = { time: stamps.map(localTime) };
     for (const [ending, run, api] of runs) {
       const all = hours.map((hour, i) => {

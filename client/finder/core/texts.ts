@@ -63,7 +63,7 @@ const above0 = (value: Value, unit = '') =>
 export function gradeText(tour: FinderTour): string {
   if (!tour.d) return '';
   const grade = difficultyLabel({ d: tour.d, dl: tour.dl ?? '' });
-  return isTerrainGrade(tour) ? `${grade} (${t('by its steepness')})` : grade;
+  return isTerrainGrade(tour) ? `${grade} (${t('by the slope of its track')})` : grade;
 }
 
 /** Null unless all three are known. */

@@ -13,7 +13,7 @@ test('names only the numbers that a tour has', () => {
     ['Climb', '1,240\u00a0m'],
     ['Skiing at', '1,800\u2060–\u20602,400\u00a0m'],
     ['Steepest', '38°'],
-    ['Terrain', 'moderate (by its steepness)'],
+    ['Terrain', 'moderate (by the slope of its track)'],
   ]);
   expect(numbersOf({ asc: 0, effort_h: null, d: 0, len: null } as FinderTour)).toEqual([]);
 });

@@ -65,7 +65,7 @@ test.each([
   [
     { d: 3, dsrc: 'terrain' },
     'gr',
-    { cls: 'gr g3', bold: 'diff.*', tip: 'difficult (by its steepness)' },
+    { cls: 'gr g3', bold: 'diff.*', tip: 'difficult (by the slope of its track)' },
   ],
   [{ d: 2, dl: 'WS+' }, 'gr', { cls: 'gr g2', bold: 'mod.', tip: 'moderate (WS+)' }],
   [{ d: 0 }, 'gr', { missing: 'No grade for this tour' }],

@@ -69,11 +69,11 @@ export const finderRows: Rows = {
   'mod.': ['m. schw.', 'peu diff.', 'media', 'mod.'],
   'diff.': ['schw.', 'diff.', 'diff.', 'dif.'],
   'v. diff.': ['s. schw.', 't. diff.', 'm. diff.', 'm. dif.'],
-  'by its steepness': [
-    'nach der Steilheit',
-    'd’après la raideur',
-    'secondo la ripidità',
-    'según la pendiente',
+  'by the slope of its track': [
+    'nach der Neigung der Spur',
+    'd’après la pente de la trace',
+    'secondo la pendenza della traccia',
+    'según la inclinación de la huella',
   ],
   'No grade for this tour': [
     'Schwierigkeit dieser Tour nicht bekannt',
