@@ -38,7 +38,7 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
     .getByText(/km away · \d.* by car/)
     .first()
     .waitFor();
-  await finder.getByRole('searchbox').fill('zuckerhütl');
+  await finder.getByRole('searchbox').fill('wildspitze breslauer');
   await expect.poll(() => finder.locator('.tg-row').count()).toBeLessThan(6);
   await finder.locator('.tg-row').first().click();
   const danger = finder.locator('.tg-row').first().locator('.avy b');
@@ -59,7 +59,7 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
   // The list is as it was left, and a step from it leads to the map.
   await page.goBack();
   await finder.waitFor();
-  expect(await finder.getByRole('searchbox').inputValue()).toBe('zuckerhütl');
+  expect(await finder.getByRole('searchbox').inputValue()).toBe('wildspitze breslauer');
   expect(await finder.getByRole('heading', { level: 2 }).innerText()).toBe(name);
   expect(await page.locator('#sheetMeasure.open').count()).toBe(0);
   await page.goBack();
