@@ -42,7 +42,10 @@ function sourceWord({ src, l }: TourDayRecord): string {
 export function steepText(record: TourDayRecord): string {
   // Without a measured line or a bulletin with its zones, nothing is known to be free of steep ground.
   const isFree = record.cm != null && isChecked(record);
-  return steepGround(record) || (isFree ? t('no 30°+ in the problem zones') : '');
+  if (steepGround(record) || !isFree) return steepGround(record);
+  // The check is of the line alone, and a gentle valley may lie under loaded slopes.
+  const isCalm = record.l != null && record.l <= CALM_LEVEL;
+  return joined(t('no 30°+ in the problem zones'), !isCalm && t('slopes above not checked'));
 }
 
 /** `day` is the one that the record tells of, YYYY-MM-DD. */

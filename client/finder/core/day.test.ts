@@ -84,9 +84,9 @@ test.each([
     'level 5 · at least 120 m of 30°+ in the problem zones',
   ],
   [{ l: 2, cm: 0 }, 'ok', 'level 2 · no 30°+ in the problem zones'],
-  [{ l: 3, cm: 0 }, 'mid', 'level 3 · no 30°+ in the problem zones'],
+  [{ l: 3, cm: 0 }, 'mid', 'level 3 · no 30°+ in the problem zones · slopes above not checked'],
   [{ l: 2, cm: 0, src: 'estimate' }, 'mid', 'estimate 2 · no 30°+ in the problem zones'],
-  [{ l: null, cm: 0 }, 'mid', 'bulletin · no 30°+ in the problem zones'],
+  [{ l: null, cm: 0 }, 'mid', 'bulletin · no 30°+ in the problem zones · slopes above not checked'],
   [{ l: 1, cm: null }, 'mid', 'level 1'],
   [{ src: 'none', cm: 0 }, 'mid', 'no bulletin'],
   [

@@ -22,6 +22,12 @@ export const finderDay: Rows = {
     'niente a 30° o più nelle zone problematiche',
     'nada de 30° o más en las zonas problemáticas',
   ],
+  'slopes above not checked': [
+    'Hänge darüber nicht geprüft',
+    'pentes au-dessus non vérifiées',
+    'pendii sovrastanti non verificati',
+    'laderas por encima sin comprobar',
+  ],
   '1 day': ['1 Tag', '1 jour', '1 giorno', '1 día'],
   'new snow in {n} days': [
     'Neuschnee in {n} Tagen',
