@@ -1,6 +1,7 @@
 // The tours that people have shared, above the ranked ones. Filters ask for what nobody knows of them: only a text
 // narrows them. The place where the reader looks puts the nearest first, and leaves out another range's.
 import { h } from '../../core/dom.ts';
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -54,7 +55,8 @@ export function createSharedList(
     });
     host.replaceChildren();
     if (!found.length) return;
-    const group = groupBox(t('Published tours'), toursText(found.length));
+    const count = joined(toursText(found.length), t('no avalanche check'));
+    const group = groupBox(t('Published tours'), count);
     group.append(
       ...fewFirst(nearestFirst(found, around), (tour) => rowOf(tour, me), parts.resized),
     );
