@@ -143,7 +143,10 @@ function bulletinPart(
   const overall = preview || headline;
   // "High danger" would contradict a lower level of this spot.
   const ofRegion = headline && !isWhole ? labelled(t('Whole region'), headline) : headline;
-  const fallback = (preview || ofRegion) ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY);
+  // A preview has no headline that would tell of a higher level above this spot.
+  const above = !isWhole && !reading.isUnsure && heights && labelled(t('Whole region'), heights);
+  const ofPreview = preview && [preview, above].filter(Boolean).join(' ');
+  const fallback = (ofPreview || ofRegion) ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY);
   const bothSides = reading.isUnsure ? [...(said.length ? [] : [fallback]), heights] : [];
   const remark = (text: string): AvalancheCardRow => ({ text, aside: heights, kind: 'info' });
   const rows = [...said, ...bothSides.map(remark)];

@@ -428,6 +428,17 @@ test.each([
   },
 );
 
+test('below the treeline, a preview tells of the higher level above', async () => {
+  const all_day = [
+    { lvl: 4, lo: 'treeline' as const },
+    { lvl: 2, hi: 'treeline' as const },
+  ];
+  const { card } = await openDanger({ [TODAY]: dayOf({ outlook: true, danger: { all_day } }) });
+  const { bulletin } = card({ zM: 1400, slopeDeg: 5 });
+  expect(bulletin.levels.map(({ level }) => level)).toEqual([2]);
+  expect(bulletin.fallback).toMatch(/Whole region: Danger level 4 \(high\) above the treeline/);
+});
+
 test('near the treeline, a preview still says that it is one', async () => {
   const { card } = await openDanger({ [TODAY]: dayOf({ danger: FORESTED, outlook: true }) });
   const { rows } = card({ zM: TREELINE_M }).bulletin;
