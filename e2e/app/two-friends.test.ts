@@ -73,6 +73,7 @@ test('a link to the afternoon’s danger opens on the afternoon’s', async ({ s
   const before = await danger(page);
   await afternoon.press('Enter');
   await expect.poll(async () => (await danger(page)).levels).not.toBe(before.levels);
+  await expect.poll(async () => (await danger(page)).half).not.toEqual(before.half);
   const told = await danger(page);
   const opened = await friends(site, await share(page), '#avalanche,@47.1_11,d9k,2027-01-19,v2');
   for (const friend of opened) {

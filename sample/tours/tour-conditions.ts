@@ -34,7 +34,7 @@ const STEEP_DEG = 30;
 const SKIABLE_CM = 15;
 const LONGEST_CARRY_M = 3000;
 /** Steep metres in a problem's midst that a day's level allows. */
-const ALLOWED_M: Readonly<Record<number, number>> = { 1: 9000, 2: 4000, 3: 1500, 4: 200, 5: 0 };
+const ALLOWED_M: Readonly<Record<number, number>> = { 1: 9000, 2: 4000, 3: 1500, 4: 500, 5: 0 };
 
 const mean = (values: readonly number[]) =>
   values.reduce((sum, value) => sum + value, 0) / Math.max(1, values.length);
