@@ -145,7 +145,7 @@ function bulletinPart(
   const ofRegion = headline && !isWhole ? labelled(t('Whole region'), headline) : headline;
   // A preview has no headline that would tell of a higher level above this spot.
   const above = !isWhole && !reading.isUnsure && heights && labelled(t('Whole region'), heights);
-  const ofPreview = preview && [preview, above].filter(Boolean).join(' ');
+  const ofPreview = preview && joined(above, preview); // low cards have room for its beginning
   const fallback = (ofPreview || ofRegion) ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY);
   const bothSides = reading.isUnsure ? [...(said.length ? [] : [fallback]), heights] : [];
   const remark = (text: string): AvalancheCardRow => ({ text, aside: heights, kind: 'info' });
