@@ -3,6 +3,7 @@ import { inDays } from '../../core/days/dates.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { fmtDist, fmtDuration, fmtH } from '../../core/language/measures.ts';
 import { cm } from '../../core/language/units.ts';
+import type { PassVerdict } from '../../map/ports/labels.ts';
 import { path } from '../../route/document/path.ts';
 import { variantBrush } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
@@ -54,14 +55,19 @@ export function dayNumbers(
   return numbers.filter((each) => each !== false);
 }
 
-export type PassWords = (areaId: string, areaName: string) => string | null;
+/** When and where the pass holds belongs to what it says. */
+const passText = (verdict: PassVerdict | null): string =>
+  [verdict?.text, verdict?.note, verdict?.caution].filter(Boolean).join(' · ');
 
 /** Empty for a way without lifts of a known ski area. */
-export function liftTickets({ lifts, areas }: PathStatsRecord, passWords: PassWords): string {
+export function liftTickets(
+  { lifts, areas }: Pick<PathStatsRecord, 'lifts' | 'areas'>,
+  passOn: (areaId: string, areaName: string) => PassVerdict | null,
+): string {
   const each = areas.map(([id, name]) => {
     const n = lifts.filter((ref) => 'area' in ref && ref.area?.[0] === id).length;
     const rides = n === 1 ? t('{n} ride', { n }) : t('{n} rides', { n });
-    return `${name} (${[rides, passWords(id, name)].filter(Boolean).join(', ')})`;
+    return `${name} (${[rides, passText(passOn(id, name))].filter(Boolean).join(', ')})`;
   });
   return each.length ? t('Lift tickets: {areas}', { areas: each.join('; ') }) : '';
 }

@@ -53,7 +53,10 @@ test('the day is summed up, with a ticket for each ski area', () => {
   ]);
   expect(numbers.has('skied on piste')).toBe(false);
   expect(liftTickets(sums, () => null)).toBe('Lift tickets: Ice (1 ride)');
-  expect(liftTickets(sums, () => 'included')).toBe('Lift tickets: Ice (1 ride, included)');
+  const pass = { access: 'limited', text: '3 days per season', note: 'not from 26 Dec to 6 Jan' };
+  expect(liftTickets(sums, () => pass)).toBe(
+    'Lift tickets: Ice (1 ride, 3 days per season · not from 26 Dec to 6 Jan)',
+  );
 });
 
 test.each([

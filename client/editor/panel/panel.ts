@@ -163,9 +163,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const lack = [groundNote(stats?.coverage ?? 1), gapsNote(hasGaps(way))];
     frame.lack.replaceChildren(...lack.filter((note) => note !== null));
     frame.totals.replaceChildren(...tiles);
-    frame.tickets.textContent = stats
-      ? liftTickets(stats, (id, name) => host.passOn(id, name)?.text ?? null)
-      : '';
+    frame.tickets.textContent = stats ? liftTickets(stats, host.passOn) : '';
     frame.day.hidden = !stats;
     frame.day.textContent = dayHeading(state.doc, state.vid);
     frame.credit.hidden = !stats;
