@@ -99,6 +99,8 @@ test('asks for the stops in reach once for a place and a time', async () => {
   expect(world.asked).toEqual([20]);
   expect(travel.words(near, null)).toBe('1 h 05 by bus & train');
   expect(travel.words(far, null)).toBe('no stop in reach');
+  // Nor does anybody walk up to where the lift ends.
+  expect(travel.words({ ...near, start_kind: 'lift_top' }, null)).toBe('');
   world.day = '2027-01-21';
   await travel.ask('transit');
   expect(world.asked).toEqual([20, 21]);

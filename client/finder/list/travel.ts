@@ -81,6 +81,9 @@ export interface Travel {
 const startKey = ({ r, area, lon, lat }: FinderTour): string =>
   area && area !== `${r}0` ? `${r}|${area}` : `${lon},${lat}`;
 
+/** Nobody walks from a stop to the top of a lift, and the way there by lift is not known. */
+const isWalkedTo = (tour: FinderTour) => tour.start_kind !== 'lift_top';
+
 const isMode = (sort: string): sort is TravelMode => sort === 'car' || sort === 'transit';
 
 const isNear = (a: LonLat, b: LonLat) => km(...a, ...b) <= SAME_PLACE_KM;
@@ -161,7 +164,7 @@ export function createTravel(parts: TravelParts): Travel {
   }
 
   function transitMinutes(tour: FinderTour): number | null {
-    if (!reach) return null;
+    if (!reach || !isWalkedTo(tour)) return null;
     const { minutes, stops } = reach;
     let min = minutes.get(tour);
     if (min === undefined) {
@@ -250,7 +253,8 @@ export function createTravel(parts: TravelParts): Travel {
       const awayKm = from ? km(...from, tour.lon, tour.lat) : Number.NaN;
       const min = travel.minutes(tour);
       const taking = mode === 'car' ? '{t} by car' : '{t} by bus & train';
-      const isOutOfReach = mode === 'transit' && reach !== null && min === null;
+      const isOutOfReach =
+        mode === 'transit' && reach !== null && min === null && isWalkedTo(tour);
       return [
         Number.isFinite(awayKm) && awayText(awayKm),
         min !== null && t(taking, { t: fmtDur(min) }),
