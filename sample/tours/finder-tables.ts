@@ -51,8 +51,8 @@ const hasText = ({ name }: MappedTour) => Boolean(TOUR_NOTES[name]?.text);
 const degrees = (value: number) => Number(value.toFixed(5));
 const tenths = (value: number) => Math.round(10 * value) / 10;
 
-function baseRow({ tour, id, sources, grade, line, numbers }: DrawnTour): Row {
-  const [lon, lat] = line[0];
+function baseRow({ tour, id, sources, grade, numbers }: DrawnTour): Row {
+  const { lon, lat } = startOf(tour); // where a lift comes first, the line begins at its top
   return {
     lon: degrees(lon),
     lat: degrees(lat),
