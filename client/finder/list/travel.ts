@@ -253,8 +253,7 @@ export function createTravel(parts: TravelParts): Travel {
       const awayKm = from ? km(...from, tour.lon, tour.lat) : Number.NaN;
       const min = travel.minutes(tour);
       const taking = mode === 'car' ? '{t} by car' : '{t} by bus & train';
-      const isOutOfReach =
-        mode === 'transit' && reach !== null && min === null && isWalkedTo(tour);
+      const isOutOfReach = mode === 'transit' && reach !== null && min === null && isWalkedTo(tour);
       return [
         Number.isFinite(awayKm) && awayText(awayKm),
         min !== null && t(taking, { t: fmtDur(min) }),
