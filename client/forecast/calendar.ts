@@ -182,8 +182,8 @@ export const hasForecast = (
 /** Of a day that has none. */
 export function gapSentence({ rel }: Pick<DayRow, 'rel'>): string {
   if (rel < 0) return t('No forecast for this day');
-  const days = ["Today's", "Tomorrow's"];
-  return t(`${days[rel] ?? "This day's"} forecast is being prepared`);
+  const soon = ["Today's forecast is being prepared", "Tomorrow's forecast is being prepared"];
+  return t(soon[rel] ?? "This day's forecast is being prepared");
 }
 
 /** `isUnheard`: nobody can say whether it is published. */

@@ -43,7 +43,7 @@ function unreadWords(error: unknown, hasGround: boolean): Words {
   const reason = error ? reasonOf(error) : 'no connection';
   if (reason === 'no connection') {
     return [
-      t(`Can't reach ${SITE_HOST}`),
+      t("Can't reach {host}", { host: SITE_HOST }),
       t('Check your connection. The snow comes back as soon as the forecast can load.'),
     ];
   }

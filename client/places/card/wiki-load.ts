@@ -1,4 +1,5 @@
 // Finds a place's article in an encyclopedia, in German, Italian or English, and reads its summary.
+import { language } from '../../core/language/i18n.ts';
 import { type EncyclopediaSites, readServices } from '../../core/services.ts';
 import {
   filePageOf,
@@ -39,9 +40,8 @@ interface Entities {
 
 const isLang = (lang: string): lang is Lang => (SUPPORTED as readonly string[]).includes(lang);
 
-/** Which languages to try first, for a browser's preferred one. */
-export function langOrder(preferred = globalThis.navigator?.language || 'en'): Lang[] {
-  const own = preferred.slice(0, 2).toLowerCase();
+/** Which languages to try first, for a reader of one. */
+export function langOrder(own: string = language): Lang[] {
   return [...new Set<Lang>([...(isLang(own) ? [own] : []), 'de', 'en'])];
 }
 

@@ -15,12 +15,12 @@ const SILENCE = 0;
 function encyclopedia(
   titles: Record<string, string>,
   summaries: Record<string, object | number>,
-  browser = 'fr',
+  reader = 'fr',
 ) {
   const asked: string[] = [];
   const load = createWikiLoader({
     sites,
-    order: () => langOrder(browser),
+    order: () => langOrder(reader),
     async ask(url) {
       asked.push(url.replace('https://', ''));
       if (url.startsWith(sites.items)) {
@@ -45,7 +45,7 @@ test.each<[string, string, Record<string, object | number>, object | null]>([
     { en: { extract: 'E' }, de: { extract: 'D' } },
     { lang: 'de' },
   ],
-  ['the own language comes first', 'it-IT', { de: {}, it: { extract: 'I' } }, { lang: 'it' }],
+  ['the own language comes first', 'it', { de: {}, it: { extract: 'I' } }, { lang: 'it' }],
   ['another steps in for one that fails', 'it', { it: 503, de: { extract: 'D' } }, { lang: 'de' }],
   ['a list of meanings is no article', 'de', { de: { type: 'disambiguation' } }, { none: true }],
   [
@@ -55,9 +55,9 @@ test.each<[string, string, Record<string, object | number>, object | null]>([
     { extract: '' },
   ],
   ['nothing at all is not', 'de', { de: { type: 'no-extract' } }, { none: true }],
-])('%s', async (_, browser, summaries, expected) => {
+])('%s', async (_, reader, summaries, expected) => {
   const titles = Object.fromEntries(Object.keys(summaries).map((lang) => [lang, 'Place']));
-  expect(await encyclopedia(titles, summaries, browser).load('Q1')).toMatchObject(expected ?? {});
+  expect(await encyclopedia(titles, summaries, reader).load('Q1')).toMatchObject(expected ?? {});
 });
 
 test('an answer is shared and kept, a failure is asked for again', async () => {

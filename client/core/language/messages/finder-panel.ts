@@ -9,7 +9,7 @@ export const finderPanel: Rows = {
     'Chiedo al servizio dei percorsi…',
     'Consultando el servicio de rutas…',
   ],
-  'within {r} km': ['bis {r} km', 'à {r} km', 'entro {r} km', 'a {r} km'],
+  'within {r} km': ['bis {r} km', 'à moins de {r} km', 'entro {r} km', 'a menos de {r} km'],
   'in the Alps and the Pyrenees': [
     'in den Alpen und Pyrenäen',
     'dans les Alpes et les Pyrénées',

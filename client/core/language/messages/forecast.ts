@@ -1,5 +1,5 @@
 // Start-up, the state of the forecast, days and runs.
-import { SITE_HOST, SITE_NAME, SITE_TAGLINE, SITE_TAGLINE_TRANSLATIONS } from '../../site.ts';
+import { SITE_NAME, SITE_TAGLINE, SITE_TAGLINE_TRANSLATIONS } from '../../site.ts';
 import type { Rows } from './row.ts';
 
 const [de, fr, it, es] = SITE_TAGLINE_TRANSLATIONS;
@@ -43,11 +43,11 @@ export const forecast: Rows = {
     `Previsioni ${SITE_NAME} · ${it}`,
     `Pronóstico ${SITE_NAME} · ${es}`,
   ],
-  [`Can't reach ${SITE_HOST}`]: [
-    `${SITE_HOST} ist nicht erreichbar`,
-    `${SITE_HOST} est injoignable`,
-    `${SITE_HOST} non è raggiungibile`,
-    `No se puede conectar con ${SITE_HOST}`,
+  "Can't reach {host}": [
+    '{host} ist nicht erreichbar',
+    '{host} est injoignable',
+    '{host} non è raggiungibile',
+    'No se puede conectar con {host}',
   ],
 
   'forecast being prepared': [
@@ -324,7 +324,7 @@ export const forecast: Rows = {
     'pasada de las {hour} UTC',
   ],
   'day of': ['für denselben Tag', 'pour le jour même', 'per il giorno stesso', 'para el mismo día'],
-  '{n} h ahead': ['{n}\u00a0h voraus', 'à {n}\u00a0h', 'a {n}\u00a0h', 'a {n}\u00a0h'],
+  '{n} h ahead': ['{n}\u00a0h voraus', 'échéance {n}\u00a0h', 'a {n}\u00a0h', 'a {n}\u00a0h'],
   'by {day} night': ['{day}abend', '{day} soir', '{day} sera', 'el {day} por la noche'],
   'Zuvere {until}': [
     'Zuwachs bis {until}',

@@ -78,10 +78,10 @@ export const measuring: Rows = {
     'El terreno a lo largo de la ruta aún no está cargado.',
   ],
   'The terrain is loaded under {share} % of the tour; fly along it and the numbers fill in.': [
-    'Das Gelände ist unter {share} % der Tour geladen; flieg sie entlang, dann füllen sich die Zahlen.',
-    'Le terrain est chargé sous {share} % de la trace ; survole-la et les chiffres se complètent.',
-    'Il terreno è caricato sotto l’{share} % della traccia; sorvolala e i numeri si completano.',
-    'El terreno está cargado bajo el {share} % de la ruta; sobrevuélala y los números se completan.',
+    'Auf {share} % der Tour ist das Gelände geladen; flieg sie entlang, dann füllen sich die Zahlen.',
+    'Le terrain est chargé sur {share} % de la trace ; survole-la et les chiffres se complètent.',
+    'Il terreno è caricato sull’{share} % della traccia; sorvolala e i numeri si completano.',
+    'El terreno está cargado en el {share} % de la ruta; sobrevuélala y los números se completan.',
   ],
   "From the terrain under the tour, a sample about every {metres} m; the file's own elevations are only shown for comparison.":
     [

@@ -563,10 +563,10 @@ export const menu: Rows = {
     ],
   'Drag with the right mouse button to orbit: turn and tilt the view around the point under the pointer. Holding Shift or Ctrl while you drag with the left button does the same.':
     [
-      'Zieh mit der rechten Maustaste, um die Ansicht um den Punkt unter dem Zeiger zu drehen und zu neigen. Mit der linken Taste geht das auch, wenn du dabei Umschalt oder Strg hältst.',
-      'Glisse avec le bouton droit pour tourner et incliner la vue autour du point sous le pointeur. Avec le bouton gauche, maintiens Maj ou Ctrl pour faire pareil.',
-      'Trascina con il tasto destro per girare e inclinare la vista attorno al punto sotto il puntatore. Con il tasto sinistro fai lo stesso tenendo premuto Maiusc o Ctrl.',
-      'Arrastra con el botón derecho para girar e inclinar la vista alrededor del punto bajo el puntero. Con el botón izquierdo haces lo mismo si mantienes Mayús o Ctrl.',
+      'Zieh mit der rechten Maustaste, um die Ansicht um den Punkt unter dem Zeiger zu drehen und zu neigen. Mit der linken Taste geht das auch, wenn du dabei Shift oder Strg hältst.',
+      'Glisse avec le bouton droit pour tourner et incliner la vue autour du point sous le pointeur. Avec le bouton gauche, maintiens Shift ou Ctrl pour faire pareil.',
+      'Trascina con il tasto destro per girare e inclinare la vista attorno al punto sotto il puntatore. Con il tasto sinistro fai lo stesso tenendo premuto Shift o Ctrl.',
+      'Arrastra con el botón derecho para girar e inclinar la vista alrededor del punto bajo el puntero. Con el botón izquierdo haces lo mismo si mantienes Shift o Ctrl.',
     ],
   'Right-click the terrain, or tap it on a phone, to open the spot card with the numbers for that spot.':
     [

@@ -40,10 +40,10 @@ export const tourNotes: Rows = {
     'Editar o borrar esta nota',
   ],
   'Shift + Enter for a new line, Esc to give up.': [
-    'Umschalt + Eingabe: neue Zeile, Esc: abbrechen.',
-    'Maj + Entrée pour une nouvelle ligne, Échap pour abandonner.',
-    'Maiusc + Invio per una nuova riga, Esc per rinunciare.',
-    'Mayús + Intro para una línea nueva, Esc para dejarlo.',
+    'Shift + Eingabe: neue Zeile, Esc: abbrechen.',
+    'Shift + Entrée pour une nouvelle ligne, Échap pour abandonner.',
+    'Shift + Invio per una nuova riga, Esc per rinunciare.',
+    'Shift + Intro para una línea nueva, Esc para dejarlo.',
   ],
   'Draw around or along what the note is about': [
     'Zeichne um das herum, worum es geht, oder daran entlang',
