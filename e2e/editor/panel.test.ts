@@ -103,6 +103,41 @@ test.for(WINDOWS)('at $size in $locale the editor leaves room', async (window, {
   expect(y + height).toBeLessThanOrEqual(viewport.height);
 });
 
+test('on a phone, a finger pulls the sheet up by the profile, and reads along it', async ({
+  open,
+}) => {
+  const page = await open({
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+  });
+  const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(
+    'e2e/editor/panel.page.ts',
+  );
+  await editor.open(GROUND, 'tour', true);
+  const sheet = page.locator('#sheetTour');
+  if (await sheet.and(page.locator('.te-line')).count()) {
+    await sheet.locator('> .sheet-head').click({ position: { x: 90, y: 30 } });
+  }
+  await page.waitForTimeout(500);
+  const fingers = await page.context().newCDPSession(page);
+  const { x, y } = (await sheet.locator('canvas').first().boundingBox())!;
+  const swipe = async (dx: number, dy: number) => {
+    const at = (share: number) => [{ x: x + 100 + share * dx, y: y + 100 + share * dy }];
+    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', share?: number) =>
+      fingers.send('Input.dispatchTouchEvent', {
+        type,
+        touchPoints: share === undefined ? [] : at(share),
+      });
+    await touch('touchStart', 0);
+    for (const share of [0.2, 0.4, 0.6, 0.8, 1]) await touch('touchMove', share);
+    await touch('touchEnd');
+    return sheet.getAttribute('class');
+  };
+  expect(await swipe(150, -30)).toContain('te-peek');
+  expect(await swipe(20, -200)).toContain('te-full');
+});
+
 test('who has named the tour goes on by keyboard, and a closed editor takes no focus', async ({
   open,
 }) => {

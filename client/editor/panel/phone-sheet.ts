@@ -40,6 +40,7 @@ export function createPhoneSheet(
   const pulled = createPulledSheet(panel, head, {
     clock,
     isSheet,
+    below: slot,
     extraPx,
     moved(ridePx, look) {
       body.style.setProperty('--teSheetH', `${ridePx}px`);

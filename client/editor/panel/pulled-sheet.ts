@@ -1,4 +1,5 @@
-// A phone's sheet that a finger pulls to one of its heights by its head, and lowers or raises with a tap.
+// A phone's sheet that a finger pulls to one of its heights by its head, and lowers or raises with a tap. What lies
+// under the head pulls it too, where a finger sets out up or down on it.
 import type { Clock } from '../../core/runtime.ts';
 import { windowSize } from '../../core/window-size.ts';
 import {
@@ -17,6 +18,8 @@ const BEYOND_PX = 12;
 const REST_MS = 120;
 /** So far above one height, the sheet looks like the next. */
 const ABOVE_PX = 40;
+/** So far a finger goes before it tells where to. */
+const SETS_OUT_PX = 10;
 /** Not the one that stands for the whole head: keys press it, and fingers pull by it. */
 const CONTROLS = 'button:not([aria-expanded]), textarea, input';
 
@@ -35,6 +38,8 @@ export interface PulledSheetHost {
   readonly clock: Clock;
   /** Elsewhere the panel has another form. */
   isSheet(): boolean;
+  /** What a finger also pulls it by, while it doesn't scroll. Along it, the finger has other work there. */
+  readonly below?: HTMLElement;
   /** What stands in the sheet above its usual middle height. */
   extraPx?(): number;
   /** So high do the map's controls ride: along with the finger, but never to the top. */
@@ -61,7 +66,7 @@ function lookAt(height: number, { line, peek }: SheetHeights): SheetState {
 export function createPulledSheet(
   panel: HTMLElement,
   head: HTMLElement,
-  { clock, isSheet, extraPx = () => 0, moved, released }: PulledSheetHost,
+  { clock, isSheet, below, extraPx = () => 0, moved, released }: PulledSheetHost,
 ): PulledSheet {
   let state: SheetState = 'line';
   let drag: Drag | null = null;
@@ -77,12 +82,11 @@ export function createPulledSheet(
 
   const isControl = ({ target }: Event) => target instanceof Element && target.closest(CONTROLS);
 
-  head.addEventListener('pointerdown', (event) => {
-    if (!isSheet() || isControl(event)) return;
+  function begin({ pointerId, clientY }: PointerEvent): void {
     const from = panel.getBoundingClientRect().height;
     drag = {
-      pointer: event.pointerId,
-      y0: event.clientY,
+      pointer: pointerId,
+      y0: clientY,
       from,
       height: from,
       speed: 0,
@@ -90,7 +94,22 @@ export function createPulledSheet(
       atMs: clock.ticksMs(),
     };
     panel.classList.add('drag');
-    head.setPointerCapture(event.pointerId);
+    head.setPointerCapture(pointerId);
+  }
+  head.addEventListener('pointerdown', (event) => {
+    if (isSheet() && !isControl(event)) begin(event);
+  });
+  let down: PointerEvent | null = null;
+  below?.addEventListener('pointerdown', (event) => {
+    const isFixed = isSheet() && below.parentElement === panel;
+    down = isFixed && event.pointerType !== 'mouse' && !isControl(event) ? event : null;
+  });
+  below?.addEventListener('pointermove', (event) => {
+    if (down?.pointerId !== event.pointerId || !event.buttons) return;
+    const [x, y] = [event.clientX - down.clientX, event.clientY - down.clientY].map(Math.abs);
+    if (Math.max(x!, y!) < SETS_OUT_PX) return;
+    if (y! > x!) begin(event);
+    down = null;
   });
   head.addEventListener('pointermove', ({ pointerId, clientY }) => {
     if (drag?.pointer !== pointerId) return;
