@@ -118,7 +118,9 @@ export function conditionsOn(
     const new3Cm = fallen(3);
     const vsCm = Math.round(depthCm - evenCm);
     const snow = 0.7 * new3Cm + Math.min(depthCm, 240) / 10 + vsCm / 5;
-    const points = 40 + snow - carryM / 100 - (coreM ?? 300) / 50 - 4 * (level ?? 3);
+    // The best snow makes up for one level at most, and never for a high one.
+    const dangerPoints = 3 * (level ?? 3) ** 2;
+    const points = 55 + snow - carryM / 100 - (coreM ?? 300) / 50 - dangerPoints;
     return {
       ...danger,
       st: isFiltered ? 'avalanche' : isBare ? 'too little snow' : 'listed',

@@ -193,7 +193,7 @@ export const finderTours: Rows = {
     'No hay tramos indicados para la subida.',
   ],
   'Way down': ['Abfahrt', 'Descente', 'Discesa', 'Bajada'],
-  '{m} m of skiing': ['{m} m Abfahrt', '{m} m à skier', '{m} m di sci', '{m} m de esquí'],
+  '{m} m of skiing': ['{m} m Skifahren', '{m} m à skier', '{m} m di sci', '{m} m de esquí'],
   Descent: ['Abfahrt', 'Descente', 'Discesa', 'Bajada'],
   'down to {name}': ['hinunter nach {name}', 'jusqu’à {name}', 'fino a {name}', 'hasta {name}'],
   'via {name}': ['über {name}', 'par {name}', 'passando per {name}', 'por {name}'],
