@@ -119,8 +119,10 @@ export function covering(passes: readonly Pass[], { sid, name }: SkiArea): Cover
 }
 
 function coverRow({ pass, verdict: { access, text, note, caution } }: Cover): HTMLElement {
-  const own = text.startsWith(pass.short) ? text.slice(pass.short.length) : text;
-  const words = access === 'included' ? t('Included') : own.replace(/^\s*:\s*/, '');
+  const rest = text.startsWith(pass.short) ? text.slice(pass.short.length) : text;
+  const own = access === 'included' ? t('Included') : rest.replace(/^\s*:\s*/, '');
+  // Its price is not everybody's.
+  const words = access === 'discount' ? t('{offer} with this pass', { offer: own }) : own;
   const more = [note, caution].filter(Boolean).join(' · ');
   return h(
     'div',

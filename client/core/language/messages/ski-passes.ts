@@ -146,6 +146,12 @@ export const skiPasses: Rows = {
     '{pass}: giornaliero a {price} €',
     '{pass}: forfait de día por {price} €',
   ],
+  '{offer} with this pass': [
+    '{offer} mit diesem Pass',
+    '{offer} avec ce forfait',
+    '{offer} con questo skipass',
+    '{offer} con este forfait',
+  ],
   '{pass}: part of this area only': [
     '{pass}: nur ein Teil dieses Skigebiets',
     '{pass} : une partie de ce domaine seulement',
