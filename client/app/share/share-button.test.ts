@@ -14,7 +14,9 @@ vi.mock('../../core/address/urlstate.ts', async () => {
   return { BASE: '/', ...createAddressState(page as unknown as Window, '/') };
 });
 
-const LACKING = ['Link copied · The link shows the map without the tour'];
+const LACKING = [
+  'Link copied · The link shows the map without the tour: publish the tour for one that has it',
+];
 const WITHOUT_TRACK = ['Link copied · The link does not include the GPX tour'];
 
 test.each([

@@ -25,7 +25,7 @@ export function createShareButton(ctx: ShellContext): void {
     const hasTrack = !$('mGpxClear').hidden;
     const lack =
       isOwnTour && !tourPath
-        ? t('The link shows the map without the tour')
+        ? t('The link shows the map without the tour: publish the tour for one that has it')
         : hasTrack && t('The link does not include the GPX tour');
     if (!desktop.matches && navigator.share) {
       if (lack) ctx.env.toast(lack, LACK_MS);

@@ -365,11 +365,11 @@ export const menu: Rows = {
     'Enlace copiado al portapapeles',
   ],
   'Link copied': ['Link kopiert', 'Lien copié', 'Link copiato', 'Enlace copiado'],
-  'The link shows the map without the tour': [
-    'Der Link zeigt die Karte ohne die Tour',
-    'Le lien montre la carte sans la rando',
-    'Il link mostra la mappa senza la gita',
-    'El enlace muestra el mapa sin la ruta',
+  'The link shows the map without the tour: publish the tour for one that has it': [
+    'Der Link zeigt die Karte ohne die Tour: veröffentliche sie, dann ist sie dabei',
+    'Le lien montre la carte sans la rando : publie-la pour qu’il la contienne',
+    'Il link mostra la mappa senza la gita: pubblicala perché ci sia anche lei',
+    'El enlace muestra el mapa sin la ruta: publícala para que la incluya',
   ],
   'The link does not include the GPX tour': [
     'Der Link enthält die GPX-Tour nicht',
