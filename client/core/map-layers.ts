@@ -2,21 +2,15 @@
 // addresses, in saved tours and on devices, and stay. Names are English and shown through `t`; their order is the
 // buttons'.
 
-type Snow = {
+interface Snow {
   /** On its button, and where it stands alone. */
   readonly name: string;
   readonly title: string;
-} & (
-  | {
-      /** Counted from an earlier day, `prevRowOf`, which can be chosen: it takes the snow of both. */
-      readonly isChange: true;
-    }
-  | {
-      readonly isChange: false;
-      /** Told on phones where a change has its days. */
-      readonly about: string;
-    }
-);
+  /** Counted from an earlier day, `prevRowOf`, which can be chosen: it takes the snow of both. */
+  readonly isChange: boolean;
+  /** Told where a phone's layers are chosen. */
+  readonly about: string;
+}
 
 interface Cover {
   readonly name: string;
@@ -35,7 +29,12 @@ const SNOW_ROWS = {
     isChange: false,
     about: 'Total snow depth: what has fallen and stayed since 1 October, after melt and settling.',
   },
-  powder: { name: 'Zuvere', title: 'Zuvere', isChange: true },
+  powder: {
+    name: 'Zuvere',
+    title: 'Zuvere',
+    isChange: true,
+    about: 'How much deeper the snow got in so many days: new snow, less what melted and settled.',
+  },
 } satisfies Record<string, Snow>;
 
 const COVER_ROWS = {

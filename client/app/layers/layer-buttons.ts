@@ -147,11 +147,8 @@ export function createLayerButtons(ctx: ShellContext) {
     const snow = S.layer === 'off' ? null : SNOW_LAYERS[S.layer];
     const hasDays = snow?.isChange === true;
     for (const days of [flyoutDays, phoneDays]) days.hidden = !hasDays;
-    phoneLine.hidden = hasDays;
-    if (!hasDays) {
-      phoneLine.textContent = t(snow?.about ?? 'Pick Zuvere or Depth to show snow.');
-      setPicker(false);
-    }
+    phoneLine.textContent = t(snow?.about ?? 'Pick Zuvere or Depth to show snow.');
+    if (!hasDays) setPicker(false);
   }
 
   function paintOpacity(): void {

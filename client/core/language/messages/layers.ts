@@ -306,6 +306,12 @@ export const layers: Rows = {
     'Altezza totale: quanto è caduto e rimasto dal 1° ottobre, dopo fusione e assestamento.',
     'Espesor total: lo que ha caído y queda desde el 1 de octubre, tras fusión y asentamiento.',
   ],
+  'How much deeper the snow got in so many days: new snow, less what melted and settled.': [
+    'Um so viel ist der Schnee in so vielen Tagen höher geworden: Neuschnee, abzüglich Schmelze und Setzung.',
+    'De combien la neige a monté en autant de jours : neige fraîche, moins fonte et tassement.',
+    'Di quanto la neve è cresciuta in tanti giorni: neve fresca, meno fusione e assestamento.',
+    'Cuánto ha subido la nieve en tantos días: nieve nueva, menos fusión y asentamiento.',
+  ],
   'Pick Zuvere or Depth to show snow.': [
     'Wähl Zuwachs oder Schneehöhe, um Schnee zu sehen.',
     'Choisis Évolution ou Hauteur de neige pour afficher la neige.',
