@@ -1,4 +1,5 @@
 // Where the device says it is.
+import { browserRuntime, type Clock } from '../../core/runtime.ts';
 
 /** Null is what it does not tell. */
 export interface PositionFix {
@@ -42,13 +43,45 @@ export const fixOf = ({ coords, timestamp }: GeolocationPosition): PositionFix =
   fixAt: finite(timestamp),
 });
 
+/** A device that was woken, by its user or by being asked, may not know for so long, and is asked again. */
+const WAKING_MS = 10_000;
+const AGAIN_MS = 1000;
+
 /** Rejects with the browser's `code`: 1 refused, 2 unavailable, 3 too late; 0 where nobody can be asked. */
 export function getFix(
   options = FIX_OPTS,
   service: Geolocation | undefined = navigator.geolocation,
+  clock: Pick<Clock, 'ticksMs' | 'after'> = browserRuntime,
 ): Promise<PositionFix> {
   return new Promise((resolve, reject) => {
-    if (service) service.getCurrentPosition((at) => resolve(fixOf(at)), reject, options);
-    else reject(Object.assign(new Error('no geolocation'), { code: 0 }));
+    if (!service) {
+      reject(Object.assign(new Error('no geolocation'), { code: 0 }));
+      return;
+    }
+    const life = new AbortController();
+    let wokenMs = clock.ticksMs();
+    const ask = () => service.getCurrentPosition(found, failed, options);
+
+    function found(at: GeolocationPosition): void {
+      life.abort();
+      resolve(fixOf(at));
+    }
+    function failed(error: GeolocationPositionError): void {
+      if (document.hidden) return; // browsers look for nobody then: see below
+      const isWaking = clock.ticksMs() - wokenMs < WAKING_MS;
+      if (isWaking && error.code !== error.PERMISSION_DENIED) {
+        clock.after(AGAIN_MS, ask);
+        return;
+      }
+      life.abort();
+      reject(error);
+    }
+    const seen = () => {
+      if (document.hidden) return;
+      wokenMs = clock.ticksMs();
+      ask();
+    };
+    document.addEventListener('visibilitychange', seen, { signal: life.signal });
+    ask();
   });
 }
