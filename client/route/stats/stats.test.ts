@@ -144,7 +144,11 @@ test('a tour takes the time of the guidebooks, lifts their own, and its legs the
   ];
   const [lift, skin, boot, piste] = legTimes(way);
   expect(lift + skin + boot + piste).toBeCloseTo(19_963, 0);
-  expect([lift, boot / skin, piste / skin]).toEqual([600, 0.6, 0.4].map((n) => expect.closeTo(n)));
+  expect([lift, boot / skin, piste]).toEqual([600, 0.6, 4320].map((n) => expect.closeTo(n)));
+  // Whoever plans when to turn round reads the climb's time before the way down is drawn, and after.
+  const [, alone] = legTimes(way.slice(0, 2));
+  const [, followed] = legTimes([way[0], way[1], way[3]]);
+  expect(followed).toBeCloseTo(alone, 6);
   expect(legTimes([timed('skin', 0, 0, 0, 0)])).toEqual([0]);
 });
 

@@ -30,8 +30,9 @@ const isOnFoot = ({ mode }: TimedLeg) => HUMAN_UP.has(mode);
 const isOnSkis = ({ mode }: TimedLeg) => SKI_DOWN.has(mode);
 
 /**
- * Seconds of each leg of one way, which together are the tour's time. The guidebooks' rule is for whole tours: each
- * leg has the share that its own pace asks for. Lifts and buses keep their own time. The others have none, NaN, where
+ * Seconds of each leg of one way, which together are the tour's time. The guidebooks' rule is for whole tours: the legs
+ * on foot share out what it asks for without any descent on skis, so that a climb takes as long whatever follows, and
+ * those on skis the rest, each by its own pace. Lifts and buses keep their own time. The others have none, NaN, where
  * ground is missing: the tour would pass for a shorter one.
  */
 export function legTimes(way: readonly TimedLeg[]): number[] {
@@ -39,14 +40,20 @@ export function legTimes(way: readonly TimedLeg[]): number[] {
     of.reduce((total, leg) => total + leg[part], 0);
   const onFoot = way.filter(isOnFoot);
   const onSkis = way.filter(isOnSkis);
-  const own = [...onFoot, ...onSkis];
-  const seconds = davSeconds({
+  const climb = {
     km: sum(onFoot, 'length') / 1000,
-    up: sum(own, 'up'),
-    skiDown: sum(onSkis, 'down'),
+    up: sum(onFoot, 'up'),
     footDown: sum(onFoot, 'down'),
+  };
+  const footSeconds = davSeconds(climb);
+  const up = climb.up + sum(onSkis, 'up');
+  const seconds = davSeconds({ ...climb, up, skiDown: sum(onSkis, 'down') });
+  const isKnown = isGroundKnown(groundShare([...onFoot, ...onSkis]));
+  const share = (of: readonly TimedLeg[], time: number) =>
+    isKnown ? time / (sum(of, 'seconds') || 1) : Number.NaN;
+  const [footShare, skiShare] = [share(onFoot, footSeconds), share(onSkis, seconds - footSeconds)];
+  return way.map((leg) => {
+    if (isOnFoot(leg)) return leg.seconds * footShare;
+    return isOnSkis(leg) ? leg.seconds * skiShare : leg.seconds;
   });
-  const isKnown = isGroundKnown(groundShare(own));
-  const share = isKnown ? seconds / (sum(own, 'seconds') || 1) : Number.NaN;
-  return way.map((leg) => leg.seconds * (isOnFoot(leg) || isOnSkis(leg) ? share : 1));
 }
