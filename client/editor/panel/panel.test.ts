@@ -127,6 +127,9 @@ test('the profile knows where a tour starts, what it reaches and how it goes on 
     ['Rotspitz', { kind: 'bus', name: 'bus stop' }, false],
     ['', null, true],
   ]);
+  Object.assign(byId(doc, 'n1')!.properties!, { kind: 'lift_top' });
+  const fromLift = tourSections(doc, way, [first, ...others], () => '');
+  expect(fromLift.map(({ isFromLift }) => isFromLift)).toEqual([true, false]);
   expect(sections[0].at).toBe(0);
   expect(sections[1].at).toBeGreaterThan(0);
   const choices = variantChoices(doc, 'v1');

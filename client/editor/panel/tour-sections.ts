@@ -67,6 +67,7 @@ export function tourSections(
       hut: end?.kind === 'hut' ? end.name : '',
       stop: stopOf(end),
       stopFrom: i === 0 ? stopOf(placeAt(from)) : null,
+      isFromLift: i === 0 && nodeById(doc, from)?.properties.kind === 'lift_top',
     };
   });
 }

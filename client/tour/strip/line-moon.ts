@@ -5,7 +5,7 @@ import type { Clock } from '../../core/runtime.ts';
 import { fullMoonNight, type MoonStart, moonBest } from '../../snowtemp/sun/moon-start.ts';
 import type { SunWeights } from '../../snowtemp/sun/sun-colour.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
-import { descentOf } from './line-sun.ts';
+import { descentOf, liftMinutes } from './line-sun.ts';
 import type { StripLine } from './strip-line.ts';
 
 const AFTER_SUN_MS = 60;
@@ -37,7 +37,7 @@ export function createLineMoon(parts: {
       const nowMs = siteMs(clock.nowMs());
       const isSame = search?.way === line.way && search.samples === samples;
       if (isSame && nowMs < search!.endMs) return;
-      const needsLift = line.legs.some(({ mode }) => mode === 'lift'); // none runs at night
+      const needsLift = liftMinutes(line).length > 0; // none runs at night
       const descent = needsLift ? null : descentOf(line, weights);
       if (!descent) return;
       const endMs = fullMoonNight(nowMs)?.endMs ?? Infinity;

@@ -44,12 +44,16 @@ export function descentOf(line: StripLine, { a, b, t }: SunWeights): Descent | n
 /** Minutes of the day in which lifts run; none tells its own hours. */
 const LIFTS_RUN = { lo: 8 * 60 + 30, hi: 16 * 60 };
 
+/** Minutes after the start by which each lift of the tour has to run, the one that leads up to the start among them. */
+export const liftMinutes = ({ legs }: Pick<StripLine, 'legs'>): readonly number[] =>
+  legs.flatMap(({ mode, isFromLift, at = 0 }) => (mode === 'lift' || isFromLift ? [at / 60] : []));
+
 /** When one may start so that every lift of the tour runs as one gets there. */
 function startsOf(
-  { legs }: Pick<StripLine, 'legs'>,
+  line: Pick<StripLine, 'legs'>,
   { lo, hi }: Pick<CoveredDay, 'lo' | 'hi'>,
 ): { readonly lo: number; readonly hi: number } {
-  const boarded = legs.flatMap(({ mode, at = 0 }) => (mode === 'lift' ? [at / 60] : []));
+  const boarded = liftMinutes(line);
   return {
     lo: Math.max(lo, ...boarded.map((after) => LIFTS_RUN.lo - after)),
     hi: Math.min(hi, ...boarded.map((after) => LIFTS_RUN.hi - after)),

@@ -118,6 +118,8 @@ export interface ProfileSection {
   readonly stop?: NamedStop | null;
   /** Where the line starts. */
   readonly stopFrom?: NamedStop | null;
+  /** The line starts with it, at the top of a lift. */
+  readonly isFromLift?: boolean;
   /** Seconds after the start, and how long it takes. */
   readonly at?: number;
   readonly seconds?: number;

@@ -284,7 +284,9 @@ test('sun follows the line, and its best start follows the tour', () => {
   expect(sunOn(byLift, at(720)).best?.minutes).toBe(720);
   const early = { ...grid, direct: grid.direct.map((_, i) => Number(i < 6 * n)) };
   const atDawn = { ...at(720), sun: { status: 'ok', grid: early } } as unknown as PisteTempSnapshot;
-  expect([sunOn(line, atDawn).best?.minutes, sunOn(byLift, atDawn).best]).toEqual([120, null]);
+  const fromLift = lineOf({ isFromLift: true, descent: true, at: 7200, mode: 'ski' });
+  const starts = [line, byLift, fromLift].map((each) => sunOn(each, atDawn).best?.minutes);
+  expect(starts).toEqual([120, undefined, undefined]);
   // Nobody is sent onto sunny slopes whose danger rises by then.
   expect(sunOn(line, at(720), true).best).toBeNull();
   // A clear sky's best start would go with the clouds.
@@ -315,6 +317,11 @@ test('the best start by moonlight is looked for once for a way and its times, un
   const moon = createLineMoon({ clock, yieldTick: async () => {}, found });
   const line = lineOf({ descent: true, mode: 'ski' });
   const weights = stretchWeights(samples, line.LON, line.LAT);
+  // No lift runs at night, nor does the one that leads up to where a tour starts.
+  for (const lift of [{ mode: 'lift' }, { isFromLift: true }] as const) {
+    moon.look(lineOf(lift, { descent: true, mode: 'ski' }), samples, weights);
+  }
+  expect(after).not.toHaveBeenCalled();
   moon.look(line, samples, weights);
   const inNewSnow = stripLine([section({ descent: true, mode: 'ski', depth: flat(2) })], line)!;
   moon.look(inNewSnow, samples, weights);
