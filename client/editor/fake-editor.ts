@@ -131,6 +131,7 @@ export function fakeEditor({
     huts: async () => [],
     stops: async () => [],
     pistes: () => ({ visible: false, feats: [], linesAt: async () => [], pick: () => null }),
+    liftsAt: async () => [],
     build: () => 'test',
     tourGraph: () => null,
     readTourGraph: async () => {},

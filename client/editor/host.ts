@@ -2,6 +2,7 @@
 import type { PerspectiveCamera, Scene } from 'three';
 import type { Runtime } from '../core/runtime.ts';
 import type { TourGraph } from '../extras/graph/ribbon-layer.ts';
+import type { LineFeature } from '../extras/lines/line-feature.ts';
 import type { PisteLayer } from '../extras/lines/piste-layer.ts';
 import type { SkiStatus } from '../extras/status/live-status.ts';
 import type { Frame } from '../geo/frame.ts';
@@ -94,6 +95,8 @@ export interface TourEditorHost {
   /** As they are on the map. */
   pistes(): Pick<PisteLayer, 'visible' | 'feats' | 'linesAt' | 'pick'>;
   showPistes(): void;
+  /** Whether or not the map shows them; more may come along. Doesn't reject. */
+  liftsAt(points: readonly LonLat[]): Promise<readonly LineFeature[]>;
   /** What has been read of the tours' network; null for nothing. */
   tourGraph(): TourGraph | null;
   /** Reads it along a tour. */

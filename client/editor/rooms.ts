@@ -222,8 +222,13 @@ export interface DangerChecks {
 export interface ResortWords {
   /** Of the one that a leg follows. */
   of(ref: LegRef | undefined): LiftWords;
-  /** Names those that are known to be closed, in sentences; empty for none. */
+  /**
+   * Names those that are known to be closed, in sentences; empty for none. Those that lead up to where the way starts
+   * count when all of them are.
+   */
   closedOn(way: readonly TourLeg[]): string;
+  /** Looks on the map for the lifts of a tour from the tours' network, which has but their numbers. */
+  findLifts(doc: TourDocument): Promise<void>;
 }
 
 /** Sun and snow along the shown way, for as long as its profile shows. */

@@ -78,6 +78,8 @@ export interface MapLines
   setPass(pass: Pass | null): void;
   /** Pistes whose files are there, also those that lie in two of them. */
   runs(): readonly LineFeature[];
+  /** Of the files under the points and others that are there, also while the map shows none. */
+  liftsAt(points: readonly LonLat[]): Promise<readonly LineFeature[]>;
   /** Lifts and runs as they are drawn now. */
   pistes(): Pick<PisteLayer, 'visible' | 'feats' | 'linesAt' | 'pick'>;
   /** The tours' network, as far as it has been read; null for nothing. */
@@ -162,6 +164,9 @@ export function createMapLines({
     return nearestLine(groups, x, y, isPassedOver);
   }
 
+  const readLines = (wanted: LineFeature['type']) =>
+    [...pistes.files.tiles.values()].flat().filter(({ type }) => type === wanted);
+
   /** Of a run that is groomed. */
   function groomedRun({ layer, feat }: LineAt, index: number): PisteGeometry | null {
     const run = layer === pistes ? pistes.geometryOf(index) : null;
@@ -225,7 +230,8 @@ export function createMapLines({
     pistes: () => pistes,
     tourGraph: () => ribbons.graph(),
     readTourGraph: (points) => ribbons.readAt(points),
-    runs: () => [...pistes.files.tiles.values()].flat().filter(({ type }) => type === 'run'),
+    runs: () => readLines('run'),
+    liftsAt: (points) => pistes.readAt(points).then(() => readLines('lift')),
 
     setOn(id, on) {
       for (const layer of ofExtra[id as DrawnBy<'lines'>] ?? []) {

@@ -45,6 +45,7 @@ const NO_LINES: MapLines = {
   setOn: () => {},
   setPass: () => {},
   runs: () => [],
+  liftsAt: async () => [],
   pistes: () => ({ visible: false, feats: [], linesAt: async () => [], pick: () => null }),
   tourGraph: () => null,
   hazards: { showHazardsFor: () => {}, hideHazards: () => {} },
@@ -61,7 +62,7 @@ async function loadOwnSigns(): Promise<ReadonlyMap<ExtraRow, OwnSigns>> {
 
 export interface Overlays
   extends OverlayManager,
-    Pick<MapLines, 'runs' | 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'> {}
+    Pick<MapLines, 'runs' | 'liftsAt' | 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'> {}
 
 export function createOverlays(api: OverlaysApi): Overlays {
   const switches = createSwitches(api);
@@ -177,6 +178,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
     hoverHut: (x, y) => signs.hoverHut(x, y),
     hoverHit: (x, y) => signs.hoverHit(x, y),
     runs: () => lines.runs(),
+    liftsAt: (points) => tried.promise.then(() => lines.liftsAt(points)),
     pistes: () => lines.pistes(),
     tourGraph: () => lines.tourGraph(),
     hazards: {

@@ -28,7 +28,7 @@ import { showRangeOf } from './show-range.ts';
 export interface EditorParts extends Pick<LateParts, 'lines' | 'skiStatus'> {
   readonly drafts: TourDrafts;
   readonly bulletin: ShownBulletin;
-  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'>;
+  readonly extras: Pick<Overlays, 'liftsAt' | 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'>;
   readonly sun: RouteSun;
   /** The hour that the tour's strip shows. */
   readonly time: TourEditorHost['time'];
@@ -213,6 +213,7 @@ export function createEditorHost(
     skiStatus: () => skiStatus,
     passOn: mapOv.skiStatus,
     pistes: extras.pistes,
+    liftsAt: extras.liftsAt,
     tourGraph: extras.tourGraph,
     readTourGraph: extras.readTourGraph,
     showPistes() {

@@ -28,7 +28,7 @@ import type { TourStage } from './tour-stage.ts';
 export interface TourDoorParts {
   /** Lets one source draw the aerial pictures, for this visit. */
   preferImagery(id: string): Promise<void>;
-  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'>;
+  readonly extras: Pick<Overlays, 'liftsAt' | 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'>;
   readonly sun: RouteSun;
   readonly loadBulletin: LoadBulletin;
   readonly timeFor: SharedInstants['timeFor'];

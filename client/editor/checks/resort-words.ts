@@ -3,9 +3,10 @@ import { afterQuiet } from '../../core/after-quiet.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import type { SkiStatus } from '../../extras/status/live-status.ts';
 import { legs } from '../../route/document/read.ts';
-import { type LegRef, MODE_LABEL } from '../../route/document/types.ts';
+import { type LegRef, MODE_LABEL, type Mode } from '../../route/document/types.ts';
 import type { EditorContext, ResortWords } from '../rooms.ts';
 import { liftWords } from './lift-words.ts';
+import { createTourLifts } from './tour-lifts.ts';
 
 /** News of several ski areas come together. */
 const NEWS_MS = 250;
@@ -14,14 +15,15 @@ const NEWS_MS = 250;
 const areaOf = (ref: LegRef | undefined): string[] =>
   ref && 'area' in ref && ref.area ? [ref.area[0]] : [];
 
-export function createResortWords({ host, rooms, state }: EditorContext): ResortWords {
+export function createResortWords(ctx: EditorContext): ResortWords {
+  const { host, rooms, state } = ctx;
+  const lifts = createTourLifts(ctx);
   let followed: SkiStatus | null = null;
-  const areas = () =>
-    new Set(
-      state.active || state.viewing
-        ? legs(state.doc).flatMap(({ properties }) => areaOf(properties.ref))
-        : [],
-    );
+  const areas = () => {
+    const all = state.active || state.viewing ? legs(state.doc) : [];
+    const refs = [...lifts.before(all), ...all.map(({ properties }) => properties.ref)];
+    return new Set(refs.flatMap(areaOf));
+  };
   const newsLanded = afterQuiet(host.runtime, NEWS_MS, () => {
     if (areas().size) rooms.panel.render();
   });
@@ -47,12 +49,19 @@ export function createResortWords({ host, rooms, state }: EditorContext): Resort
 
   return {
     of: wordsOf,
+    findLifts: lifts.find,
     closedOn(way) {
+      const nameOf = (mode: Mode, ref?: LegRef) => ref?.name || t(MODE_LABEL[mode]);
+      const taken = way.map(({ properties: { mode, ref } }) => ({ ref, name: nameOf(mode, ref) }));
+      const before = lifts.before(way).map((ref) => {
+        return { ref, name: t('{lift} (lift to the start)', { lift: nameOf('lift', ref) }) };
+      });
+      const isCutOff = before.every(({ ref }) => wordsOf(ref).tone === 'closed');
       const namesOf = new Map<string, Set<string>>();
-      for (const { mode, ref } of way.map(({ properties }) => properties)) {
+      for (const { ref, name } of isCutOff ? [...before, ...taken] : taken) {
         const { text, tone } = wordsOf(ref);
         const names = namesOf.get(text) ?? new Set();
-        if (tone === 'closed') namesOf.set(text, names.add(ref?.name || t(MODE_LABEL[mode])));
+        if (tone === 'closed') namesOf.set(text, names.add(name));
       }
       return [...namesOf].map(([text, names]) => labelled([...names].join(', '), text)).join(' ');
     },

@@ -231,13 +231,17 @@ test('the parts of a tour are those of the finest ground, but never at the cost 
     },
   }));
   const partsOf = () => legs(state.doc).map(({ properties }) => properties.part);
-  await onShow.put({ doc: drawn('Far'), isCutByGround: true });
-  expect(partsOf()).toEqual(['slog']);
+  const far = drawn('Far');
+  addLeg(far, { coords: [SUMMIT, beside(900)], mode: 'lift' });
+  await onShow.put({ doc: far, isCutByGround: true });
+  expect(partsOf()).toEqual(['slog', undefined]);
   nodes(state.doc)[0].properties.name = 'Parking';
+  legs(state.doc)[1].properties.ref = { src: 'gpx', kind: 'lift', name: 'Ice' };
   isLate = false;
   await runtime.advance(10_000);
-  await vi.waitFor(() => expect(partsOf()).toEqual(['climb']));
+  await vi.waitFor(() => expect(partsOf()).toEqual(['climb', undefined]));
   expect(nodes(state.doc)[0].properties.name).toBe('Parking');
+  expect(legs(state.doc)[1].properties.ref?.name).toBe('Ice');
 
   isLate = true;
   await onShow.put({ doc: drawn('Edited, then looked at again'), isCutByGround: true });

@@ -1,4 +1,5 @@
 // Tours that are only looked at. The person's own steps aside for them, and comes back as it was.
+import { isRide } from '../../route/document/modes.ts';
 import { isBlank, legs, pointsAlong } from '../../route/document/read.ts';
 import { isSameWork } from '../../route/document/same-tour.ts';
 import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
@@ -73,10 +74,12 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
         // What has been taken into the editor is the person's own work from then on.
         if (!aside) return;
         if (!uncut) return cutAnew(doc);
-        // Finer ground may have come since, and names for the nodes.
-        doc.features = uncut.map((each) =>
-          each.properties?.velmora === 'node' ? each : structuredClone(each),
-        );
+        // Finer ground may have come since, and names for the nodes and lifts.
+        doc.features = uncut.map((each) => {
+          const { properties } = each;
+          const isOnGround = properties?.velmora === 'leg' && !isRide(properties);
+          return isOnGround ? structuredClone(each) : each;
+        });
         classifyGraphParts(doc, terrain.heightAt);
       };
       cut();
@@ -85,6 +88,7 @@ export function createToursOnShow(ctx: EditorContext): ToursOnShow {
       rooms.route.drawPaint();
       void rooms.reading.rebuildStale();
       void awaitGround(ctx, cut);
+      void rooms.resorts.findLifts(doc);
       tellKeepers(link ? 'link' : 'open', doc, link);
     },
 

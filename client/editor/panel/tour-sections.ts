@@ -1,7 +1,7 @@
 // The shown way as the profile strip wants it. Pure.
 import { t } from '../../core/language/i18n.ts';
 import { SKI_DOWN } from '../../route/document/modes.ts';
-import { nodeById } from '../../route/document/read.ts';
+import { liftTopAt, nodeById } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
 import { legStarts } from '../../route/stats/path-stats.ts';
 import { legTimes } from '../../route/stats/tour-time.ts';
@@ -67,7 +67,7 @@ export function tourSections(
       hut: end?.kind === 'hut' ? end.name : '',
       stop: stopOf(end),
       stopFrom: i === 0 ? stopOf(placeAt(from)) : null,
-      isFromLift: i === 0 && nodeById(doc, from)?.properties.kind === 'lift_top',
+      isFromLift: i === 0 && liftTopAt(doc, way) !== undefined,
     };
   });
 }

@@ -15,13 +15,21 @@ export interface LiftStop {
   readonly lat: number;
 }
 
+/** To the nearer one of its stations. */
+function stationKm({ lon, lat }: Lift, place: Pick<LiftStop, 'lon' | 'lat'>): number {
+  const ends = [0, -1].map((at) => ({ lon: lon.at(at)!, lat: lat.at(at)! }));
+  return Math.min(...ends.map((end) => kmBetween(place, end)));
+}
+
+export const hasStationAt = (line: Lift, place: Pick<LiftStop, 'lon' | 'lat'>): boolean =>
+  line.type === 'lift' && stationKm(line, place) <= STATION_KM;
+
 /** The lift that the stop is named after, else the nearest one with a station there. */
 export function liftAt<Line extends Lift>(stop: LiftStop, lines: readonly Line[]): Line | null {
   let best: { readonly line: Line; readonly km: number; readonly isNamed: boolean } | null = null;
   for (const line of lines) {
     if (line.type !== 'lift') continue;
-    const ends = [0, -1].map((at) => ({ lon: line.lon.at(at)!, lat: line.lat.at(at)! }));
-    const km = Math.min(...ends.map((end) => kmBetween(stop, end)));
+    const km = stationKm(line, stop);
     const isNamed = line.name !== '' && stop.n.includes(line.name);
     if (km > (isNamed ? NAMED_KM : STATION_KM)) continue;
     const isBetter = !best || (isNamed === best.isNamed ? km < best.km : isNamed);

@@ -9,6 +9,7 @@ const stretch = (a: string, b: string, mode = 'tour'): ChainStretch => ({
   b,
   mode,
   flags: 0,
+  lift: '',
   coords: [
     [11, 47],
     [11, 47.01],

@@ -42,6 +42,12 @@ export function nodeById(tour: TourDocument, id?: string | null): TourNode | und
   return feature && isNode(feature) ? feature : undefined;
 }
 
+/** Where a way starts, if only lifts lead up there. */
+export function liftTopAt(tour: TourDocument, way: readonly TourLeg[]): TourNode | undefined {
+  const start = nodeById(tour, way[0]?.properties.from);
+  return start?.properties.kind === 'lift_top' ? start : undefined;
+}
+
 export const variant = ({ velmora }: TourDocument, id: string): TourVariant | undefined =>
   velmora.variants.find((each) => each.id === id);
 

@@ -67,6 +67,12 @@ test.each<[string, isSame: boolean, (tour: TourDocument) => unknown]>([
   ['saved again', true, (tour) => touch(tour)],
   ['opened anew', true, ({ velmora }) => Object.assign(velmora, { id: newRoute().velmora.id })],
   ['placed in the network', true, (tour) => Object.assign(legs(tour)[0].properties, { conn: [] })],
+  [
+    'told which lift it takes',
+    true,
+    (tour) =>
+      Object.assign(legs(tour)[0].properties, { ref: { src: 'gpx', kind: 'lift', name: 'Ice' } }),
+  ],
   ['renamed', false, (tour) => setTitle(tour, 'Sunday')],
   [
     'with another way of travel',

@@ -41,6 +41,7 @@ const FOUND_OUT: ReadonlySet<string> = new Set([
   'part',
   'place',
   'rebuilt',
+  'ref',
 ]);
 
 /** All that a person has drawn, written or chosen. */

@@ -6,6 +6,7 @@ import { newRoute } from '../../route/document/new-route.ts';
 import { GAP_M } from '../../route/document/path.ts';
 import { nodes } from '../../route/document/read.ts';
 import type {
+  LegRef,
   Mode,
   NodeKind,
   TourDocument,
@@ -49,6 +50,8 @@ interface Run {
   readonly isApart: boolean;
   readonly mode: Mode;
   readonly isUp: boolean;
+  /** Each lift is a ride of its own. */
+  readonly lift: string;
   readonly coords: LonLat[];
   readonly conn: { id: string }[];
 }
@@ -61,11 +64,12 @@ function runsOf({ up, down }: TourWays): Run[] {
   ];
   for (const { part, isUp } of parts) {
     const mode = modeOf(part, isUp);
+    const lift = mode === 'lift' ? part.lift : '';
     let run = runs.at(-1);
     const leapM = run ? distM(...run.coords.at(-1)!, ...part.coords[0]!) : 0;
     const isApart = leapM > GAP_M;
-    if (run?.mode !== mode || run.isUp !== isUp || isApart) {
-      run = { mode, isUp, isApart, coords: [], conn: [] };
+    if (run?.mode !== mode || run.isUp !== isUp || run.lift !== lift || isApart) {
+      run = { mode, isUp, lift, isApart, coords: [], conn: [] };
       runs.push(run);
     }
     const isJoined = run.coords.length > 0 && leapM === 0;
@@ -74,6 +78,14 @@ function runsOf({ up, down }: TourWays): Run[] {
   }
   return runs;
 }
+
+/** The map knows it by a word and that number, and its name and ski area besides. */
+const liftOf = (lift: string): LegRef => ({
+  src: 'openskimap',
+  kind: 'lift',
+  id: `lift${lift}`,
+  name: '',
+});
 
 export interface ChainDocOptions {
   readonly name?: string;
@@ -99,7 +111,7 @@ export function chainDoc(
     return addNode(document, { lon, lat, kind, name: place && nodeName({ ...place, kind }) });
   }
   let from = placeAt(start, page.start, 'start');
-  for (const [i, { mode, isUp, isApart, coords, conn }] of runs.entries()) {
+  for (const [i, { mode, isUp, lift, isApart, coords, conn }] of runs.entries()) {
     const next = runs[i + 1];
     const end = coords.at(-1)!;
     if (isApart) from = placeAt(coords[0]!, null, 'transition');
@@ -107,7 +119,8 @@ export function chainDoc(
     if (isUp && !next?.isUp) to = placeAt(end, page.dest, 'summit');
     else if (next) to = placeAt(end, null, 'transition');
     else to = placeAt(end, chain.downTo, 'end');
-    const id = addLeg(document, { coords, mode, from, to, brk: isApart });
+    const ref = lift ? liftOf(lift) : undefined;
+    const id = addLeg(document, { coords, mode, from, to, ref, brk: isApart });
     const leg = document.features.find((feature) => feature.id === id) as TourLeg;
     leg.properties.conn = conn;
     from = to;

@@ -9,13 +9,14 @@ import { chainDoc } from './chain-document.ts';
 import { neighboursOf } from './page-connections.ts';
 import { loadTourChain } from './tour-chain.ts';
 
-/** A connection as files hold it, along whole thousandths of a degree. */
+/** A connection as files hold it, along whole thousandths of a degree. A lift's number is its id and a seven. */
 function connection(id: number, mode: string, flags: number, ...points: LonLat[]) {
   const steps = points.flatMap(([lon, lat], i) => {
     const [x, y] = points[i - 1] ?? [0, 0];
     return [Math.round(1e5 * (lon - x)), Math.round(1e5 * (lat - y))];
   });
-  return [id, 'a', 'b', mode, 0, 0, 0, [], [], flags, [[steps, 0, 0]], 0, ''];
+  const ref = mode === 'lift' ? `${id}7` : '';
+  return [id, 'a', 'b', mode, 0, 0, 0, [], [], flags, [[steps, 0, 0]], 0, ref];
 }
 
 const HOME = 'E0110_N0470';
@@ -25,6 +26,8 @@ const TILES: Record<string, unknown[]> = {
     connection(1, 'tour', 0, [11.4, 47.1], [11.41, 47.11]),
     connection(2, 'tour', 4, [11.41, 47.11], [11.42, 47.12]),
     connection(3, 'tour', 0, [11.44, 47.1], [11.42, 47.12]),
+    connection(5, 'lift', 2, [11.38, 47.08], [11.39, 47.09]),
+    connection(6, 'lift', 2, [11.39, 47.09], [11.4, 47.1]),
   ],
   [EAST]: [connection(4, 'piste', 8, [11.44, 47.1], [11.52, 47.1])],
 };
@@ -100,6 +103,20 @@ test('goes back the way up where no way down is known', async () => {
     'ski',
   ]);
   expect(legs(tour).at(-1)!.geometry.coordinates.at(-1)).toEqual([11.4, 47.1]);
+});
+
+test('rides each lift by itself, as the map knows it', async () => {
+  const page = { ...PAGE, up: [5, 6, 1], down: [] };
+  const tour = chainDoc(page, await loadTourChain(page, files().options))!;
+  const told = legs(tour).map(({ properties: { mode, ref } }) => [
+    mode,
+    ref && 'id' in ref && ref.id,
+  ]);
+  expect(told.slice(0, 3)).toEqual([
+    ['lift', 'lift57'],
+    ['lift', 'lift67'],
+    ['skin', undefined],
+  ]);
 });
 
 test('leaves a gap where a connection is missing, in both directions', async () => {

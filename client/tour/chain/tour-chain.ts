@@ -13,6 +13,8 @@ export interface ChainStretch {
   readonly mode: string;
   /** Bits of `CONN_FLAG`. */
   readonly flags: number;
+  /** A lift's number among those of the map; empty where the network has none. */
+  readonly lift: string;
   /** Place ids of the connection's own ends. */
   readonly a: string;
   readonly b: string;
@@ -42,6 +44,7 @@ function stretch(row: ConnRow, dir = 1, line = 0): ChainStretch[] {
       id: String(row.id),
       mode: asText(row.mode),
       flags: Number(row.flags) || 0,
+      lift: asText(row.ref),
       a: asText(row.a),
       b: asText(row.b),
       coords: dir < 0 ? coords.reverse() : coords,

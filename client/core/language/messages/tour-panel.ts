@@ -392,6 +392,12 @@ export const tourPanel: Rows = {
     '{state}, visto l’ultima volta {when} (ora: {fail}).',
     '{state}, visto por última vez {when} (ahora: {fail}).',
   ],
+  '{lift} (lift to the start)': [
+    '{lift} (Lift zum Start)',
+    '{lift} (remontée vers le départ)',
+    '{lift} (impianto per la partenza)',
+    '{lift} (remonte a la salida)',
+  ],
   'Open or closed: not known.': [
     'Offen oder zu: nicht bekannt.',
     'Ouvert ou fermé : inconnu.',
