@@ -67,7 +67,7 @@ export function getFix(
       resolve(fixOf(at));
     }
     function failed(error: GeolocationPositionError): void {
-      if (document.hidden) return; // browsers look for nobody then: see below
+      if (document.hidden) return; // nobody is looked for then: `seen` asks anew
       const isWaking = clock.ticksMs() - wokenMs < WAKING_MS;
       if (isWaking && error.code !== error.PERMISSION_DENIED) {
         clock.after(AGAIN_MS, ask);
