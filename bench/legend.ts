@@ -3,7 +3,7 @@
 // compared with the published squares under them. Classes of the terrain are told apart by brightness too.
 import type { Page } from 'playwright-core';
 import { DANGER_COLORS } from '../client/bulletins/danger/danger-scale.ts';
-import { AVY_CLASSES, NOT_RATED } from '../client/shading/avy-classes.ts';
+import { AVY_CLASSES } from '../client/shading/avy-classes.ts';
 import { SLOPE_BANDS } from '../client/shading/slope.ts';
 import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
 import { type DrawnOnDemand, drawOnDemand } from './lab/draw-on-demand.ts';
@@ -241,7 +241,7 @@ const bands = SLOPE_BANDS.flatMap(({ from, hex }) => (hex ? { from, hex } : []))
 const COVERS: Readonly<Record<Cover, CoverView>> = {
   danger: {
     layer: 'avalanche',
-    colours: [...DANGER_COLORS.slice(1), NOT_RATED],
+    colours: DANGER_COLORS.slice(1),
     awayM: [12_000, 18_000, 120_000],
   },
   risk: {

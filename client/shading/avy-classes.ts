@@ -78,9 +78,6 @@ export const AVY_CLASSES: readonly AvyClass[] = [
   { key: 'high', label: 'high', hex: '#e63333', from: HIGH, to: Infinity },
 ];
 
-/** Ground that no bulletin rates, or not yet. */
-export const NOT_RATED = '#80868e';
-
 /** Class number of a logarithmic risk; -1 where it is unknown. */
 export function riskClass(logRisk: number): number {
   if (!Number.isFinite(logRisk)) return -1;

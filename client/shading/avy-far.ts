@@ -5,6 +5,10 @@ export const LUT_STEP_M = 20;
 export const LUT_ROWS = 256;
 /** Seconds in which a node's new terrain takes over. */
 export const FADE_VUROR_S = 0.45;
+/** What is unknown for less may be on its way: to cover it would only make the map flicker. */
+export const PATIENCE_S = 2;
+/** Then the shader's clock has passed that for sure, though in single precision. */
+export const PATIENCE_OVER_MS = 1000 * PATIENCE_S + 100;
 
 /**
  * The computed slopes begin to give way at this share of the distance at which they end. Seen from above, all ground is

@@ -257,7 +257,6 @@ export function legendFaults(): string[] {
       avalanche: {
         ...NO_DANGER,
         note: t('official bulletin'),
-        grey: t('No bulletin: grey, or no colour'),
         bare: t('No colour: very low risk, or rock'),
         warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })],
         scales,

@@ -7,10 +7,11 @@ import {
   LAYER_SLOPE,
   LAYER_SNOW,
 } from '../../client/ground/shader/layer-codes.ts';
-import { AVY_CLASSES, lnRR, NOT_RATED, riskClass } from '../../client/shading/avy-classes.ts';
+import { AVY_CLASSES, lnRR, riskClass } from '../../client/shading/avy-classes.ts';
 import type { Rgb, Rgba } from '../../client/shading/colour.ts';
 import { rgb } from '../../client/shading/colour.ts';
 import { coverIn } from '../../client/shading/covers.ts';
+import { NOT_KNOWN } from '../../client/shading/not-known.ts';
 import { ASPECT_WHEEL, CMAPS, LANDCOVER, powderT } from '../../client/shading/ramps.ts';
 import { SLOPE_BANDS } from '../../client/shading/slope.ts';
 import { expect, test } from '../harness.ts';
@@ -331,7 +332,7 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
     return hex ? [...rgb(hex), 1] : [0, 0, 0, 0];
   };
   const CLEAR: Rgba = [0, 0, 0, 0];
-  const grey = (alpha: number): Rgba => [...rgb(NOT_RATED), alpha];
+  const dark = (alpha: number): Rgba => [...rgb(NOT_KNOWN), alpha];
   const high = risk(38, 3, 203, 1);
   const faint = ([r, g, b, a]: Rgba): Rgba => [r, g, b, 0.4 * a];
   const flat = (deg: number): [number, number] => [slopeByte(deg), slopeByte(deg)];
@@ -394,20 +395,19 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
       ],
     ],
     ['a narrow rock wall', { isWall: true }, [[CLEAR, 1]]],
-    ['a region without danger', { danger: [[0, 0, 0, 0]] }, [[CLEAR, 1]]],
     ...(
       [
-        [29.75, CLEAR],
-        [30, grey(0.36)],
-        [35, grey(0.58)],
-        [40, grey(0.8)],
+        [29.75, dark(0.6)],
+        [30, dark(0.68)],
+        [35, dark(0.76)],
+        [40, dark(0.84)],
       ] as const
     ).map(([deg, colour]): (typeof cases)[0] => [
       `${deg}° without a rating`,
       { slopes: flat(deg), danger: [[1, 0, 0, 128]] },
       [[colour, 1]],
     ]),
-    ['steep ground in no region that is known', { slopes: flat(40), region: 9 }, [[grey(0.8), 1]]],
+    ['steep ground in no region that is known', { slopes: flat(40), region: 9 }, [[dark(0.84), 1]]],
     [
       'far ground outside',
       { values: { ...far, hasAvy: 0, avyFarRect: [1e6, 0, 1, 1] } },
@@ -437,7 +437,19 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
         [CLEAR, 26 / 64],
       ],
     ],
-    ['far ground switched off', { values: { hasAvy: 0 } }, [[CLEAR, 1]]],
+    ['a rock wall without a rating', { isWall: true, danger: [[0, 0, 0, 0]] }, [[dark(0.84), 1]]],
+    ['a gap in the terrain', { slopes: [0, 0], values: far }, [[[0, 1, 0, 1], 1]]],
+    ['ground without anything', { values: { hasAvy: 0, avyT0: 7.9 } }, [[dark(0.6), 1]]],
+    [
+      'the same, a moment after it was asked for',
+      { values: { hasAvy: 0, avyT0: 8.1 } },
+      [[CLEAR, 1]],
+    ],
+    [
+      'ground without a rating, just after the day was chosen',
+      { danger: [[0, 0, 0, 0]], values: { avyChosen: 8.1 } },
+      [[CLEAR, 1]],
+    ],
   ];
   for (const [name, ground, wanted] of cases) {
     const found = await coloursOf(avalancheGround(ground));

@@ -1,5 +1,6 @@
 // The avalanche cover as the shell knows it. Its code, and the first bulletin, are read when somebody wants them, or
 // the page has time: who taps a slope may have no signal there.
+import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
@@ -8,6 +9,7 @@ import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { type AvalancheCover, NO_DANGER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { awaitColours } from './await-colours.ts';
 import type { LoadBulletin } from './bulletin-door.ts';
 import type { AvalancheDesk } from './desk.ts';
 
@@ -66,10 +68,14 @@ export function createAvalancheCover(
   return {
     get avyLegend() {
       if (desk) return desk.legend();
-      return { ...NO_DANGER, note: standing(), warnings: [] };
+      const note = joined(standing(), t('Dark grey: not known'));
+      return { ...NO_DANGER, note, warnings: [] };
     },
 
-    ensureAvalanche: () => void ensure(),
+    ensureAvalanche() {
+      awaitColours(ctx);
+      void ensure();
+    },
     ensureAvalancheForSpot: () => void ensure(),
 
     stopAvyNearTimer() {

@@ -21,6 +21,7 @@ import type {
 } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { AvyOverview } from './avy-overview.ts';
+import { awaitColours } from './await-colours.ts';
 import { avalancheCard, avalancheCardModel, avalancheParts } from './cards.ts';
 import { halfChoices } from './half-choices.ts';
 import { createInView } from './in-view.ts';
@@ -109,7 +110,10 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
 
   const place = { S, layer, bulletin };
   // The outlines tell which region holds a point.
-  bulletin.listen(onData);
+  bulletin.listen(() => {
+    if (layer.days.state.loading) awaitColours(ctx);
+    onData();
+  });
 
   function bind(): void {
     if (!S.ts || !S.frame) return;

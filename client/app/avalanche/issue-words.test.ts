@@ -70,21 +70,17 @@ test.each([
   [
     'a failed read',
     layerWith({ kind: 'unavailable', paint: false, reason: 'no connection' }),
-    [
-      '',
-      /^The bulletin for Tue.* could not be read: no connection · Grey or no colour: unknown/,
-      false,
-    ],
+    ['', /^The bulletin for Tue.* could not be read: no connection · Dark grey: not known$/, false],
   ],
   [
     'a day whose bulletin is still to be written',
     layerWith({ kind: 'absent', paint: false }, { wanted: '2026-12-24' }),
-    ['', /^No bulletin for Thu 24 Dec yet · Grey or no colour: unknown/, false],
+    ['', /^No bulletin for Thu 24 Dec yet · Dark grey: not known$/, false],
   ],
   [
     'regions that could not be read',
     layerWith({}, { status: 'error', errorWords: 'no connection' }),
-    ['', /^The warning regions could not be loaded: no connection · Grey/, false],
+    ['', /^The warning regions could not be loaded: no connection · Dark grey/, false],
   ],
 ])('the legend tells %s', (_name, layer, [warning, note, hasColours]) => {
   expect(avalancheLegend(layer, IN_VIEW)).toMatchObject({
@@ -105,7 +101,7 @@ test('no bulletin of a host that only a link names is called official', () => {
 });
 
 const OURS = 'No official bulletin: Velmora estimates only';
-const UNKNOWN = 'Grey or no colour: unknown, not safe';
+const UNKNOWN = 'Dark grey: not known';
 
 test.each<[string, DangerScale, string[], string, string?]>([
   [
@@ -155,22 +151,7 @@ test.each<[string[], RegExp]>([
 
 test('until the ground has its colours, the legend calls nothing official or without a bulletin', () => {
   const told = avalancheLegend(layerWith({}), { ...IN_VIEW, isPainted: false });
-  expect([told.note, told.grey, told.bare]).toEqual([
-    'Loading the avalanche bulletins ...',
-    'Grey or no colour: not read yet',
-    '',
-  ]);
-});
-
-test.each([
-  [['valid'], 'Grey: no bulletin'],
-  // Gentle slopes that nobody rates are as bare, and those that only we do.
-  [['valid', 'silent'], 'No bulletin: grey, or no colour'],
-  [['valid', 'guessed'], 'No bulletin: grey, or no colour'],
-  [['valid', ''], 'No bulletin: grey, or no colour'],
-])('with %j in view, the legend tells how ground without a bulletin looks', (regions, grey) => {
-  const inView: DangerInView = { ...IN_VIEW, regions, scales: ['slopes'] };
-  expect(avalancheLegend(layerWith({}), inView).grey).toBe(grey);
+  expect([told.note, told.bare]).toEqual(['Loading the avalanche bulletins ...', '']);
 });
 
 test("a region's level comes with its day and its own end, whatever the others do", () => {

@@ -39,11 +39,11 @@ export function avalancheLegend(
 ): AvalancheLegend {
   const { state, foreignHost } = layer.days;
   const warnings = (...texts: string[]) => [foreignNote(foreignHost), ...texts].filter(Boolean);
-  const unknown = (why: string): AvalancheLegend => {
-    // Near by, only steep ground is grey.
-    const note = joined(capital(why), t('Grey or no colour: unknown, not safe'));
-    return { ...NO_DANGER, warnings: warnings(), note };
-  };
+  const unknown = (why: string): AvalancheLegend => ({
+    ...NO_DANGER,
+    warnings: warnings(),
+    note: joined(capital(why), t('Dark grey: not known')),
+  });
   const failure = noRegions(layer);
   if (failure) return unknown(failure);
   if (state.loading || !layer.ids || (state.paint && !isPainted)) {
@@ -51,7 +51,6 @@ export function avalancheLegend(
       ...NO_DANGER,
       warnings: warnings(dayWarning(layer)),
       note: t('Loading the avalanche bulletins ...'),
-      grey: t('Grey or no colour: not read yet'),
       scales: inView.scales,
       areMixed: inView.areMixed,
       hasColours: true,
@@ -62,14 +61,7 @@ export function avalancheLegend(
   const standings = standingsIn(layer.days, regions);
   const rating = standings.length ? ratingOf(standings) : state.rating;
   const day = dayText(state.day);
-  // Our estimates hatch what they colour, and leave gentle ground as bare as a bulletin does.
-  const areAllOfficial = standings.every(({ by }) => by === 'service');
-  const shown = {
-    ...inView,
-    grey: t(areAllOfficial ? 'Grey: no bulletin' : 'No bulletin: grey, or no colour'),
-    bare: t('No colour: very low risk, or rock'),
-    hasColours: true,
-  };
+  const shown = { ...inView, bare: t('No colour: very low risk, or rock'), hasColours: true };
   if (rating !== 'official') {
     const isEstimated = rating === 'estimate';
     const why = t(isEstimated ? 'no official bulletin: Velmora estimates only' : 'no bulletin');

@@ -18,6 +18,7 @@ import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import { TERRAIN } from '../../look/layer-tables.ts';
 import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
+import { awaitColours } from '../avalanche/await-colours.ts';
 import type { DatePill } from '../days/date-pill.ts';
 import { isUnheardOf } from '../days/unheard-of.ts';
 import { type Coverage, isOnForecast } from '../position/coverage.ts';
@@ -379,6 +380,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     parts.updateFreshness();
     parts.paintIngest();
     splash.hide();
+    awaitColours(ctx);
     const opening = openingAt(onOverview);
     ctx.syncLabelRoom();
     map.fitNodes();

@@ -172,7 +172,7 @@ const levelBands = (isAlone: boolean) => ({
 });
 
 /** Orange is a slope's risk near by and a region's level far away: each bar says whose colours it has. */
-function dangerBars({ scales, areMixed, grey, bare }: AvalancheLegend): Partial<LegendSpec> {
+function dangerBars({ scales, areMixed, bare }: AvalancheLegend): Partial<LegendSpec> {
   const isAlone = scales.length === 1;
   const areApart = !isAlone && !areMixed;
   const bars = {
@@ -187,11 +187,11 @@ function dangerBars({ scales, areMixed, grey, bare }: AvalancheLegend): Partial<
   };
   const areSlopesTold = scales.includes('slopes');
   const ofSlopes = [bare, t('Dark stripes: no mobile signal'), t('Pale stripes: only an estimate')];
+  const notKnown = t('Dark grey: not known');
   return {
     bars: scales.map((scale) => bars[scale]()),
-    // What nobody rates comes first: it may be as bare as what has hardly any risk.
-    besides: joined(grey, ...(areSlopesTold ? ofSlopes : [])),
-    leastBesides: joined(grey, areSlopesTold && bare),
+    besides: joined(notKnown, ...(areSlopesTold ? ofSlopes : [])),
+    leastBesides: joined(notKnown, areSlopesTold && bare),
   };
 }
 

@@ -4,8 +4,8 @@ import { levelAtZ } from '../../bulletins/conditions/vector.ts';
 import type { ConditionsVector } from '../../bulletins/conditions-document.ts';
 import { DANGER_COLORS, TREELINE } from '../../bulletins/danger/danger-scale.ts';
 import { edgesOf } from '../../bulletins/elevation-range.ts';
-import { NOT_RATED } from '../../shading/avy-classes.ts';
 import { LUT_ROWS, LUT_STEP_M } from '../../shading/avy-far.ts';
+import { NOT_KNOWN, NOT_KNOWN_ALPHA } from '../../shading/not-known.ts';
 
 type Rgb = readonly [r: number, g: number, b: number];
 
@@ -14,11 +14,11 @@ const hexRGB = (hex: string): Rgb =>
 
 /** By danger level. */
 export const LEVEL_RGB: readonly Rgb[] = DANGER_COLORS.map(hexRGB);
-export const NO_BULLETIN = hexRGB(NOT_RATED);
+export const NO_BULLETIN = [...hexRGB(NOT_KNOWN), Math.round(255 * NOT_KNOWN_ALPHA)] as const;
 
 /** Whole texels, by danger level; nobody's is the first. */
 const TEXELS = new Uint32Array(
-  Uint8Array.from([NO_BULLETIN, ...LEVEL_RGB.slice(1)].flatMap((rgb) => [...rgb, 255])).buffer,
+  Uint8Array.from([...NO_BULLETIN, ...LEVEL_RGB.slice(1).flatMap((rgb) => [...rgb, 255])]).buffer,
 );
 
 export interface FarTable {

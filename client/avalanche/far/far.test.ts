@@ -68,13 +68,13 @@ test('colours each region by its bulletin and height', () => {
     return [...rgba.subarray(from, from + 4)];
   };
   // Outside of all regions.
-  expect(at(0, 1000)).toEqual([...NO_BULLETIN, 255]);
+  expect(at(0, 1000)).toEqual([...NO_BULLETIN]);
   expect([at(1, 1999), at(1, 2000)]).toEqual([
     [...LEVEL_RGB[2], 255],
     [...LEVEL_RGB[3], 255],
   ]);
   expect(at(2, 3000)).toEqual([...LEVEL_RGB[4], 255]);
-  expect(at(3, 3000)).toEqual([...NO_BULLETIN, 255]);
+  expect(at(3, 3000)).toEqual([...NO_BULLETIN]);
 });
 
 /** A texture of 2000 x 400 texels, and a device that takes its news as the renderer sends them. */
@@ -173,7 +173,7 @@ test('is painted anew for another day, not for other news, and only on show', as
   expect([sent, colour()]).toEqual([4, LEVEL_RGB[3]]);
 });
 
-test('is grey until it is known where the regions lie', () => {
+test('is told to be unknown until it is known where the regions lie', () => {
   const far = new FarPainting({
     layer: { ids: null, farRaster: () => new Promise(() => {}) },
     onChange() {},
@@ -183,7 +183,7 @@ test('is grey until it is known where the regions lie', () => {
   far.show(true);
   const { data, width } = shared.avyFar.value.image as { data: Uint8Array; width: number };
   const column = 4 * (shared.avyFarDim.value.y * width + 1);
-  expect([...data.subarray(column, column + 3)]).toEqual(NO_BULLETIN);
+  expect([...data.subarray(column, column + 4)]).toEqual(NO_BULLETIN);
 });
 
 test('takes over where the computed slopes end, and not yet right below the camera', () => {

@@ -1,7 +1,6 @@
 // Avalanche risk from computed terrain near by, danger levels far away. GLSL, only with AVY.
-import { avyRiskGlsl, NOT_RATED } from '../../shading/avy-classes.ts';
-import { FADE_VUROR_S, LUT_ROWS, LUT_STEP_M } from '../../shading/avy-far.ts';
-import { glslRgb } from '../../shading/colour.ts';
+import { avyRiskGlsl } from '../../shading/avy-classes.ts';
+import { FADE_VUROR_S, LUT_ROWS, LUT_STEP_M, PATIENCE_S } from '../../shading/avy-far.ts';
 
 /** Metres a CSS pixel over which far colours become a map of regions, with their borders. */
 const AFAR_MPP = [100, 300] as const;
@@ -26,18 +25,28 @@ int avyPop8(uint mask) {
 float avyAofOf(uint mask, uint critical, int count) {
   return count == 0 ? 0.0 : float(avyPop8(mask & critical)) / float(count);
 }
+/** 0 while what is missing may still come within a moment, else 1. */
+float avyIsUnknown() {
+  return step(max(avyChosen, hasAvy > 0.5 ? 0.0 : avyT0) + ${PATIENCE_S.toFixed(1)}, avyNow);
+}
+/** The steeper, the darker. */
+vec4 avyNotRated(float deg) {
+  float a = deg < 30.0 ? NOT_KNOWN_A : deg < 35.0 ? 0.68 : deg < 40.0 ? 0.76 : 0.84;
+  return vec4(NOT_KNOWN, a * avyIsUnknown());
+}
 float avyFineWall(vec2 uv) {
   float m = avyDim.y;
   if (m < 1.0) return 0.0;
   ivec2 p = nearestOf(uv, vec2(m - 1.0)) + ivec2(0, int(avyDim.z));
   return (bytesOf(texelFetch(avyTer, p, 0)).r & 1u) > 0u ? 1.0 : 0.0;
 }
+/** Negative alpha where nothing was measured. */
 vec4 avyAt(vec2 uv) {
   vec2 tuv = avyTerRect.xy + vUv * avyTerRect.zw;
   float last = avyDim.x - 1.0;
   vec2 tp = clamp(tuv, 0.0, 1.0) * last;
-  if (avyMsaOf(bytesOf(texelFetch(avyTer, nearestOf(tuv, vec2(last)), 0)).rg) < 0.0) return vec4(0.0);
-  if (avyFineWall(tuv) > 0.5) return vec4(0.0);
+  uvec2 nearest = bytesOf(texelFetch(avyTer, nearestOf(tuv, vec2(last)), 0)).rg;
+  if (nearest.r == 0u) return vec4(-1.0);
 
   vec2 regionLast = vec2(textureSize(avyReg, 0) - 1);
   uvec4 region = bytesOf(texelFetch(avyReg, nearestOf(avyRegRect.xy + uv * avyRegRect.zw, regionLast), 0));
@@ -46,7 +55,8 @@ vec4 avyAt(vec2 uv) {
   // Column 0 is for ground of no region that is known.
   if (column >= bulletins.x) column = 0;
   vec4 row = texelFetch(avyBul, ivec2(column, 0), 0);
-  if (row.x <= 0.0) return vec4(0.0);
+  bool isRated = row.x > 0.0 && (int(row.w) & 128) == 0;
+  if (avyMsaOf(nearest) < 0.0 || avyFineWall(tuv) > 0.5) return isRated ? vec4(0.0) : avyNotRated(90.0);
 
   // Blending what goes into the classes, not the classes, keeps their borders smooth.
   vec2 f = fract(tp);
@@ -67,10 +77,7 @@ vec4 avyAt(vec2 uv) {
     msa += weights[i] * slope;
   }
   msa /= ws;
-  if ((int(row.w) & 128) > 0) {
-    float a = msa < 30.0 ? 0.0 : msa < 35.0 ? 0.36 : msa < 40.0 ? 0.58 : 0.8;
-    return a > 0.0 ? vec4(${glslRgb(NOT_RATED)}, a) : vec4(0.0);
-  }
+  if (!isRated) return avyNotRated(msa);
 
   float worst = -1e9;
   int flags = 0;
@@ -123,10 +130,12 @@ float avyBorderAt(vec2 uv, vec2 across, vec2 down, float widthPx, int column) {
 }
 vec4 avyFarColour(int column, float heightM) {
   float row = clamp(floor(heightM / ${LUT_STEP_M.toFixed(1)}), 0.0, ${(LUT_ROWS - 1).toFixed(1)});
-  return texelFetch(avyFar, ivec2(column, int(avyFarDim.y + row)), 0);
+  vec4 c = texelFetch(avyFar, ivec2(column, int(avyFarDim.y + row)), 0);
+  if (c.a < 1.0) c.a *= avyIsUnknown(); // levels are opaque
+  return c;
 }
 vec4 avyFarAt() {
-  if (avyFarK.x < 0.5) return vec4(0.0);
+  if (avyFarK.x < 0.5) return vec4(NOT_KNOWN, NOT_KNOWN_A * avyIsUnknown());
   vec2 uv = (vWorld.xz - avyFarRect.xy) / avyFarRect.zw;
   int column = avyFarColumn(uv);
   vec4 c = avyFarColour(column, heightM);
@@ -148,9 +157,10 @@ vec4 avyFarAt() {
 vec4 avyLayerAt(vec2 uv) {
   float dist = distance(cameraPosition, vCurved);
   float ready = hasAvy > 0.5 ? clamp((avyNow - avyT0) / ${FADE_VUROR_S.toFixed(4)}, 0.0, 1.0) : 0.0;
-  float farShare = avyFarK.x < 0.5 ? 0.0
-    : max(smoothstep(avyFarK.y, max(avyFarK.z, avyFarK.y + 1.0), dist), 1.0 - ready);
+  float isFar = avyFarK.x * smoothstep(avyFarK.y, max(avyFarK.z, avyFarK.y + 1.0), dist);
+  float farShare = max(isFar, 1.0 - ready);
   vec4 s = hasAvy > 0.5 && farShare < 0.999 ? avyAt(uv) : vec4(0.0);
+  if (s.a < 0.0) farShare = 1.0;
   if (farShare < 0.001) return s;
   vec4 far = avyFarAt();
   float aS = s.a * (1.0 - farShare);

@@ -4,20 +4,20 @@ import { slopeGlsl } from '../../shading/slope.ts';
 import { COVER_CASES, LAYER_TESTS_GLSL } from './layer-readers.ts';
 
 export const DATA_LAYERS_GLSL = `${LAYER_TESTS_GLSL}
-const vec3 NOT_KNOWN = vec3(0.07, 0.08, 0.11);
 #ifdef SLOPES
 ${slopeGlsl()}
 ${aspectGlsl()}
 /** Slope and aspect: read once, as below. */
 vec2 slopeHere;
 vec4 steepnessOf(int m) {
+  vec4 unknown = m == LAYER_SLOPE ? vec4(NOT_KNOWN, NOT_KNOWN_A) : vec4(0.0);
 #ifndef MERC_NODE
   // The overview's heights lie so far apart that whole faces would pass for gentle ground.
-  if (m == LAYER_SLOPE) return vec4(NOT_KNOWN, 0.6);
+  if (m == LAYER_SLOPE) return unknown;
 #endif
   vec4 c = m == LAYER_SLOPE ? slopeColor(slopeHere.x)
     : vec4(aspectColor(slopeHere.y), smoothstep(4.0, 7.0, slopeHere.x));
-  return slopeHere.x >= 0.0 ? c : vec4(0.0);
+  return slopeHere.x >= 0.0 ? c : unknown;
 }
 #endif
 #ifdef LANDCOVER

@@ -170,8 +170,9 @@ export const SHARED_UNIFORMS = {
   avyFarRect: vec4(0, 0, 1, 1),
   /** Flag, and the distances where it starts and stops giving way to the near layer. */
   avyFarK: vec3(0, 0, 1),
-  /** Seconds, on the clock of `avyT0`. */
+  /** Seconds, on the clock of `avyT0`: now, and when the layer or its day was chosen. */
   avyNow: float(0),
+  avyChosen: float(0),
   /** The day's danger by region. */
   avyBul: sampler(EMPTY_RGBA),
   /** Device pixels a CSS pixel. */
@@ -221,7 +222,7 @@ export const MESH_UNIFORMS = {
   avyReg: sampler(EMPTY_RGBA),
   avyRegRect: vec4(0, 0, 1, 1),
   hasAvy: float(0),
-  /** Seconds when the computed terrain came, from when it fades in; 0 for no fade. */
+  /** Seconds when the computed terrain came, from when it fades in, or since when it is waited for; else 0. */
   avyT0: float(0),
 
   // Snow in metres, -1 for no data: A the shown day, B the day that a change is counted from, and

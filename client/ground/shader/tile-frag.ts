@@ -5,6 +5,7 @@
 // and AVY leaves out four others; a new sampler needs one removed.
 
 import { COVER_GLSL } from '../../shading/covers.ts';
+import { NOT_KNOWN_GLSL } from '../../shading/not-known.ts';
 import { AT_REST_GLSL } from './at-rest.ts';
 import { AVALANCHE_GLSL } from './avalanche.ts';
 import { DATA_LAYERS_GLSL } from './data-layers.ts';
@@ -45,6 +46,7 @@ ${AT_REST_GLSL}
 ${HEIGHTS_GLSL}
 ${SOFT_END_GLSL}
 ${GROUND_COLOUR_GLSL}
+${NOT_KNOWN_GLSL}
 #ifdef AVY
 ${AVALANCHE_GLSL}
 #endif

@@ -57,8 +57,6 @@ export interface HalfChoice {
 export interface AvalancheLegend {
   /** Which bulletin the colours stand for, or why there is none. */
   readonly note: string;
-  /** What ground looks like that nobody rates, or not yet; "" without any colours. */
-  readonly grey: string;
   /** What slopes without a colour are where all is read; else "". */
   readonly bare: string;
   /** Whose colours are in sight, from near to far. */
@@ -113,7 +111,6 @@ export interface AvalancheCover {
 
 /** Before there is a bulletin to tell of. */
 export const NO_DANGER = {
-  grey: '',
   bare: '',
   scales: [],
   areMixed: false,

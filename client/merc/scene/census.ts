@@ -152,6 +152,7 @@ export function dispose(s: SceneState): void {
     s.cancelSettle,
     s.cancelSurface,
     s.avalanche.cancelFade,
+    s.avalanche.cancelWait,
   ]) {
     cancel?.();
   }

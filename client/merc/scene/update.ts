@@ -10,6 +10,7 @@ import { SKIRT_STEPS } from '../node/node-shader.ts';
 import { openEdges } from '../node/open-edges.ts';
 import { bindSeamAtlas } from '../node/seam-atlas.ts';
 import { updateSeams } from '../node/seams.ts';
+import { awaitTerrain } from './avalanche/nodes.ts';
 import { wantsAvalanche } from './avalanche/state.ts';
 import { missingNeighbours } from './avalanche/terrain.ts';
 import { trimCaches } from './budgets.ts';
@@ -517,4 +518,5 @@ function cull(s: SceneState, { camera, viewH, exag }: Look): void {
     // In steps that each node takes at a distance of its own: new triangles for all at once would hold up a frame.
     if (!isFit) mesh.mayBeOffM = 2 ** (Math.floor(2 * Math.log2(mostM)) / 2);
   }
+  if (readsWhenSeen) awaitTerrain(s);
 }

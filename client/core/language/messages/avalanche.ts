@@ -15,12 +15,6 @@ export const avalanche: Rows = {
     'Non è stato possibile caricare le regioni di allerta: {reason}',
     'No se pudieron cargar las regiones de aviso: {reason}',
   ],
-  'Grey or no colour: unknown, not safe': [
-    'Grau oder ohne Farbe: unbekannt, nicht sicher',
-    'Gris ou sans couleur : inconnu, pas sans danger',
-    'Grigio o senza colore: sconosciuto, non sicuro',
-    'Gris o sin color: desconocido, no seguro',
-  ],
   '{day}: not today’s danger': [
     '{day}: nicht die heutige Gefahr',
     '{day} : ce n’est pas le danger d’aujourd’hui',

@@ -104,12 +104,6 @@ export const layers: Rows = {
     'Senza colore: molto basso o roccia',
     'Sin color: muy bajo, o roca',
   ],
-  'No bulletin: grey, or no colour': [
-    'Kein Bulletin: grau oder ohne Farbe',
-    'Pas de bulletin : gris ou sans couleur',
-    'Nessun bollettino: grigio o senza colore',
-    'Sin boletín: gris o sin color',
-  ],
   'Dark stripes: no mobile signal': [
     'Dunkle Streifen: kein Handynetz',
     'Rayures sombres : sans réseau',
@@ -121,18 +115,6 @@ export const layers: Rows = {
     'Rayures pâles : estimation',
     'Strisce chiare: solo stima',
     'Rayas pálidas: solo estimación',
-  ],
-  'Grey: no bulletin': [
-    'Grau: kein Bulletin',
-    'Gris : pas de bulletin',
-    'Grigio: nessun bollettino',
-    'Gris: sin boletín',
-  ],
-  'Grey or no colour: not read yet': [
-    'Grau oder ohne Farbe: noch nicht gelesen',
-    'Gris ou sans couleur : pas encore lu',
-    'Grigio o senza colore: non ancora letto',
-    'Gris o sin color: aún sin leer',
   ],
   '{half}: higher in places': [
     '{half}: stellenweise höher',

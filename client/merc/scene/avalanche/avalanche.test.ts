@@ -121,6 +121,23 @@ test('near ground wears the layer, never blinks while the camera moves, and keep
   expect(runtime.waiting()).toBe(0);
 });
 
+test('on a dead link, ground that comes into view has waited for its slopes as long as what lay there', async () => {
+  const { merc, cells, place, drawFrame, runtime } = snowyAlps(FINE);
+  cells.setAvalanche({ ...fakeLayer(runtime.after).layer, terrain: () => new Promise(() => {}) });
+  cells.shared.layerMode.value = LAYER_AVALANCHE;
+  for (const cell of CELLS) void cells.tile(cell).setAvalanche(true);
+  const lookAt = async (lon: number) => {
+    place(lon, 46.9, 4000);
+    for (let frame = 0; frame < 60; frame++) await drawFrame();
+    const seen = [...merc.nodes.values()].filter(({ mesh, z }) => mesh.visible && z >= 13);
+    return new Set(seen.map(({ mat }) => mat.uniforms.avyT0.value));
+  };
+  const since = await lookAt(11);
+  expect(since.size).toBe(1);
+  expect(await lookAt(11.03)).toEqual(since);
+  merc.dispose();
+});
+
 test('who switches the layer off and on again gets it back everywhere, also on a slow device', async () => {
   let [glances, slowMs] = [0, 0];
   const runtime = fakeRuntime();

@@ -5,6 +5,7 @@ import { ancestorAt, key, subRect } from '../../../geo/mercator.ts';
 import type { UnitRect } from '../../../geo/rectangles.ts';
 import type { AvyTerrainEntry } from '../../../ground/avy-layer.ts';
 import { EMPTY_RGBA } from '../../../ground/placeholders.ts';
+import { PATIENCE_OVER_MS } from '../../../shading/avy-far.ts';
 import type { MercNode } from '../../node/node.ts';
 import type { NodeTexEntry } from '../../node/node-textures.ts';
 import type { SceneState } from '../state.ts';
@@ -104,6 +105,33 @@ function putTerrain({ mat: { uniforms } }: MercNode, { tex, dim, rect }: Terrain
   uniforms.avyTer.value = tex;
   uniforms.avyDim.value.set(...dim);
   uniforms.avyTerRect.value.set(...rect);
+}
+
+const waitsForOwn = ({ z, mesh, mat }: MercNode) =>
+  z >= OWN_TERRAIN_Z && mesh.visible && mat.uniforms.hasAvy.value === 0;
+
+/**
+ * Terrain of what has come into view may follow within a moment. But where other ground still waits for its own, the new
+ * has waited as long: on a dead link, each move of the map would else bring some that passes for safe.
+ */
+export function awaitTerrain(s: SceneState): void {
+  const { avalanche, drawn, options } = s;
+  let since = s.now() / 1000;
+  let hasNew = false;
+  for (const node of drawn.values()) {
+    const { hasAvy, avyT0 } = node.mat.uniforms;
+    if (!waitsForOwn(node)) {
+      if (hasAvy.value === 0) avyT0.value = 0;
+    } else if (avyT0.value === 0) hasNew = true;
+    else since = Math.min(since, avyT0.value);
+  }
+  if (!hasNew) return;
+  for (const node of drawn.values()) if (waitsForOwn(node)) node.mat.uniforms.avyT0.value = since;
+  avalanche.cancelWait?.();
+  avalanche.cancelWait = options.clock.after(PATIENCE_OVER_MS, () => {
+    avalanche.cancelWait = undefined;
+    if ([...s.drawn.values()].some(waitsForOwn)) (options.poke ?? options.onChange)?.();
+  });
 }
 
 /** Lets a new node start on what lies or lay there; a start never fades in. */

@@ -54,6 +54,8 @@ export interface AvalancheState {
   /** Frames are drawn until then, for what fades in. */
   fadeUntilMs: number;
   cancelFade: (() => void) | undefined;
+  /** Draws the frame in which ground that has waited long enough is covered. */
+  cancelWait: (() => void) | undefined;
 }
 
 const SEEDS = 64;
@@ -85,6 +87,7 @@ export function makeAvalancheState(
     seenLayer: null,
     fadeUntilMs: 0,
     cancelFade: undefined,
+    cancelWait: undefined,
   };
 }
 
