@@ -184,7 +184,8 @@ export function startApp(phone?: StartedPhone): void {
   const sheets = createSheets(ctx);
   add(made, sheets);
 
-  const { loadBulletin, writeHalf } = bulletinDoor(ctx);
+  const instants = createSharedInstants(ctx);
+  const { loadBulletin, writeHalf } = bulletinDoor(ctx, instants);
   const { writeHour } = createSunAddress(ctx, () => writeLayerAddress(ctx));
   const avalanche = createAvalancheCover(ctx, loadBulletin);
   add(near, { avalanche });
@@ -236,7 +237,6 @@ export function startApp(phone?: StartedPhone): void {
     placeWeather: placeWeather.show,
     closePlaceWeather: placeWeather.close,
   });
-  const instants = createSharedInstants(ctx);
   const lineTemperature = createLineTemperature(ctx, instants, late.promise);
   const extras = createExtras(ctx, {
     onShadowsSwitched: instants.shadowsSwitched,

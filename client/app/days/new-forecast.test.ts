@@ -62,6 +62,8 @@ async function openPage() {
   return { ctx, S, runtime, castShadows, forecast };
 }
 
+const UNSEEN = { isSeen: false, listen() {} };
+
 test.each([
   ['end with today', 0, '2027-01-21', 840, null, 'morning'],
   ['stay with tomorrow, which has come', 1, '2027-01-21', 660, 660, 'afternoon'],
@@ -70,7 +72,7 @@ test.each([
   'on a page that is open over night, hour and half %s',
   async (_, ahead, day, set, hour, half) => {
     const { ctx, S, runtime, castShadows, forecast } = await openPage();
-    const bulletin = openBulletin(ctx);
+    const bulletin = openBulletin(ctx, UNSEEN);
     if (ahead) await ctx.setDate(S.dateIdx + ahead);
     castShadows.setTime(set);
     bulletin.showHalf('afternoon');
@@ -86,5 +88,5 @@ test("a link's half that nobody has used ends with its day, too", async () => {
   const { ctx, runtime, forecast } = await openPage();
   runtime.sleep(16 * HOUR_MS);
   await forecast.refreshCurrent();
-  expect(openBulletin(ctx).days.period()).toBe('morning');
+  expect(openBulletin(ctx, UNSEEN).days.period()).toBe('morning');
 });
