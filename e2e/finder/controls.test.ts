@@ -66,6 +66,14 @@ test('the controls answer fingers, keys and screen readers', async ({ open }) =>
   expect(await reports()).toEqual(['any 1200,2400', 'any done 1200,2400']);
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('1,200 m');
 
+  // From one number to the other, which is there only while somebody types.
+  await page.getByRole('button', { name: '1,200 m' }).click();
+  await page.keyboard.type('0');
+  await page.getByRole('button', { name: '2,400 m' }).first().click();
+  await page.keyboard.type('900');
+  await page.keyboard.press('Enter');
+  expect((await reports()).at(-1)).toBe('any done 0,900');
+
   // Heights run up the page.
   await page.mouse.click(...(await pointOf(page, '.band > .column', 0.7, 0.01)));
   expect(await reports()).toEqual(['band 1800,3500', 'band done 1800,3500']);

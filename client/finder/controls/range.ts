@@ -51,6 +51,13 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
     const value = h(opts.editable ? 'button' : 'span', 'value');
     if (value instanceof HTMLButtonElement) {
       value.addEventListener('click', () => edit(thumb));
+      // From the number beside it, which would take this one along as it closes.
+      value.addEventListener('pointerdown', (event) => {
+        if (!endTyping) return;
+        event.preventDefault();
+        endTyping();
+        edit(thumb);
+      });
     }
     return value;
   });
@@ -63,7 +70,8 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
     track.append(dot);
   }
   const el = h('div', 'range', readout, track);
-  let isTyping = false;
+  /** Null while nobody types. */
+  let endTyping: (() => void) | null = null;
 
   /** A single thumb leaves the other end of the scale where it is. */
   const withFixedEnd = ([lo, hi = lo]: readonly number[]): Pair => {
@@ -72,7 +80,7 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
   };
 
   function write(pair: Pair): void {
-    if (isTyping) return;
+    if (endTyping) return;
     const isAny = isFull(pair, scale);
     values.forEach((value, i) => {
       value.textContent = isAny && i === 0 ? anyText : format(pair[which[i]!]);
@@ -101,7 +109,7 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
   });
 
   function edit(thumb: Which): void {
-    if (isTyping) return;
+    if (endTyping) return;
     const pair = thumbs.get();
     const button = values[which.indexOf(thumb)]!;
     // "Any" stands for both numbers: both are shown while one of them is typed.
@@ -110,8 +118,6 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
       value.hidden = false;
     });
     dash.hidden = false;
-    isTyping = true;
-
     const field = h('input', 'value');
     field.type = 'text';
     field.inputMode = opts.inputMode ?? 'numeric';
@@ -123,8 +129,8 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
     field.select();
 
     function end(isTaken: boolean, isFocusKept: boolean): void {
-      if (!isTyping) return;
-      isTyping = false;
+      if (!endTyping) return;
+      endTyping = null;
       const value = isTaken ? typedValue(field.value, step) : null;
       field.replaceWith(button);
       if (value !== null) thumbs.take(thumb, value, true);
@@ -138,7 +144,8 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
       event.stopPropagation();
       end(event.key === 'Enter', true);
     });
-    field.addEventListener('blur', () => end(true, false));
+    endTyping = () => end(true, false);
+    field.addEventListener('blur', endTyping);
   }
 
   host.append(el);

@@ -616,7 +616,7 @@ export const tours: Rows = {
   Sources: ['Quellen', 'Sources', 'Fonti', 'Fuentes'],
   Description: ['Beschreibung', 'Description', 'Descrizione', 'Descripción'],
   Climb: ['Aufstieg', 'Montée', 'Salita', 'Subida'],
-  Skiing: ['Skifahren', 'Ski', 'Discesa', 'Esquí'],
+  Skiing: ['Skifahren', 'Ski', 'Sci', 'Esquí'],
   Top: ['Höchster Punkt', 'Point haut', 'Punto più alto', 'Punto más alto'],
   'Road and flat': ['Straße und Flaches', 'Route et plat', 'Strada e piano', 'Carretera y llano'],
   Bootpack: ['Stapfen', 'À pied', 'A piedi', 'A pie'],
