@@ -55,7 +55,7 @@ export function createSharedList(
     });
     host.replaceChildren();
     if (!found.length) return;
-    const count = joined(toursText(found.length), t('no avalanche check'));
+    const count = joined(toursText(found.length), t('not filtered, no avalanche check'));
     const group = groupBox(t('Published tours'), count);
     group.append(
       ...fewFirst(nearestFirst(found, around), (tour) => rowOf(tour, me), parts.resized),

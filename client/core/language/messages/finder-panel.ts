@@ -67,11 +67,11 @@ export const finderPanel: Rows = {
     'non verificate con il pericolo del bollettino attuale: {n}',
     'sin comprobar con el peligro del boletín actual: {n}',
   ],
-  'no avalanche check': [
-    'ohne Lawinenabgleich',
-    'sans contrôle avalanche',
-    'senza controllo valanghe',
-    'sin control de aludes',
+  'not filtered, no avalanche check': [
+    'ungefiltert, ohne Lawinenabgleich',
+    'non filtrées, sans contrôle avalanche',
+    'senza filtri né controllo valanghe',
+    'sin filtros ni control de aludes',
   ],
   'unchecked tours of level 4 and 5 come last': [
     'ungeprüfte Touren bei Gefahrenstufe 4 und 5 stehen am Ende',
