@@ -25,6 +25,8 @@ export interface StripBar {
   readonly label: string;
   /** Undefined leaves the bar grey. */
   colour(i: number): string | undefined;
+  /** Of what hangs over the point: a thin edge on top. */
+  above?(i: number): string | undefined;
   /** Over the whole bar, empty for none. */
   note(): string;
   /** Of one point, empty for none. */
@@ -134,6 +136,9 @@ function dangerGaps(line: StripLine): readonly BarGap[] {
   return gaps;
 }
 
+/** In thirds, as the classes of the ground above are given. */
+const ELEVATED_ABOVE = 0.6;
+
 function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
   const searched = half?.();
   const star = line.AEST ? '*' : '';
@@ -147,6 +152,14 @@ function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
     label: t('Avalanche') + star,
     gaps,
     colour: (i) => classAt(i)?.hex ?? undefined,
+    // Grey alone would pass for a way without avalanches.
+    above(i) {
+      const [own, above] = [line.AV[i]!, line.AU[i]!];
+      const isWorse = above >= ELEVATED_ABOVE && !(own >= above);
+      return isOnFoot(line, i) && isWorse
+        ? (AVY_CLASSES[Math.round(3 * above)]?.hex ?? undefined)
+        : undefined;
+    },
     note: () => '',
     read(i) {
       if (!isOnFoot(line, i)) return '';
@@ -167,7 +180,7 @@ function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
         const { isRoughlySearched } = line.legs[line.LEG[i]!]!;
         if (isRoughlySearched && own !== AVY_CLASSES.at(-1)) words.push(t('searched roughly'));
       }
-      if (above >= 0.6) {
+      if (above >= ELEVATED_ABOVE) {
         const isHigh = above >= 0.99;
         words.push(
           t(isHigh ? 'high-risk slope {m} m above' : 'elevated-risk slope {m} m above', {
@@ -175,7 +188,7 @@ function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
           }),
         );
       }
-      const isRated = above >= 0.6 || (own && steepest >= 0);
+      const isRated = above >= ELEVATED_ABOVE || (own && steepest >= 0);
       if (searched && isRated) words.push(inHalf(searched));
       if (cliff > 0) words.push(t('cliff below ({m} m drop)', { m: toNext(cliff, 5) }));
       return words.join(' · ');

@@ -17,6 +17,7 @@ const OVERLAP = 0.6;
 const LEAST_WORDS_PX = 46;
 /** Room at both ends of a bar's note, which is squeezed to keep it. */
 const NOTE_ASIDE = 3;
+const ABOVE_PX = 3;
 const TICK_PX = 22;
 const GAP_DASH = [2, 3];
 /** A lake has no snow depth either. */
@@ -48,15 +49,17 @@ export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly 
     const y = barY(row);
     ink.fillStyle = STEEP_NONE;
     ink.fillRect(x0, y, x1 - x0, BAND_H);
-    for (const { key, from, to } of runsOf(
-      line,
-      perPixel(line, plot, (i) => bar.colour(i) ?? null),
-    )) {
-      const isJoint = from > 0 && line.LEG[from] !== line.LEG[from - 1];
-      const left = X(line.S[isJoint || !from ? from : from - 1]!);
-      ink.fillStyle = key;
-      ink.fillRect(left, y, X(line.S[to]!) - left + OVERLAP, BAND_H);
-    }
+    const fill = (colour: (i: number) => string | undefined, heightPx: number) => {
+      const read = perPixel(line, plot, (i) => colour(i) ?? null);
+      for (const { key, from, to } of runsOf(line, read)) {
+        const isJoint = from > 0 && line.LEG[from] !== line.LEG[from - 1];
+        const left = X(line.S[isJoint || !from ? from : from - 1]!);
+        ink.fillStyle = key;
+        ink.fillRect(left, y, X(line.S[to]!) - left + OVERLAP, heightPx);
+      }
+    };
+    fill(bar.colour, BAND_H);
+    if (bar.above) fill(bar.above, ABOVE_PX);
     const middle = barMiddle(y);
     const note = bar.note();
     if (note) write(ink, note, x0, x1, middle);

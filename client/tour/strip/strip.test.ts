@@ -144,6 +144,23 @@ test('where nobody rates the ground its bar is open too, and tells of cliffs all
   ]);
 });
 
+test('harmless ground under a dangerous slope is not told by its own colour alone', () => {
+  const avy = {
+    on: [0, 1, 0],
+    under: [1, 1, 0.33],
+    underDist: flat(90),
+    below: flat(0),
+    msa: flat(20),
+  };
+  const bar = stripBars(lineOf({ avy, danger: 'known' }), {}, sunlight, null).at(-1)!;
+  const high = bar.colour(1);
+  expect([0, 1, 2].map((i) => [bar.colour(i), bar.above!(i)])).toEqual([
+    [undefined, high],
+    [high, undefined],
+    [undefined, undefined],
+  ]);
+});
+
 test('snow that came and went between two days shows as two bands', () => {
   const S = Float64Array.of(0, 100, 200, 300);
   const DP = Float64Array.of(1, 1, 1, 1);
