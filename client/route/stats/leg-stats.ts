@@ -3,7 +3,7 @@ import { isRide, SKI_DOWN } from '../document/modes.ts';
 import type { LegRef, Mode } from '../document/types.ts';
 import { profileStats } from '../line/profile-stats.ts';
 import { PACE } from './pace.ts';
-import { sustained } from './sustained.ts';
+import { STEEP_M, sustained } from './sustained.ts';
 
 /** One value a sample, NaN where unknown. */
 type Channel = ArrayLike<number>;
@@ -59,7 +59,6 @@ export interface LegStatsRecord {
 }
 
 const SWITCHBACK_WINDOW_M = 30;
-const STEEP_M = 20;
 const TRANSIT_M_PER_S = 8;
 const EXPOSED = 0.5;
 

@@ -3,22 +3,34 @@
 /** Metres over which an angle counts as held. */
 const SUSTAIN_M = 40;
 
+/** Over which people are told the steepest ground. */
+export const STEEP_M = 20;
+
+export interface Stretch {
+  readonly deg: number;
+  /** Index of the point that it begins with. */
+  readonly from: number;
+}
+
 /** The steepest angle that is held over `minLen` metres. A stretch with an unknown angle says nothing. */
-export function sustained(
+export function steepestStretch(
   angles: ArrayLike<number>,
   s: ArrayLike<number>,
   minLen = SUSTAIN_M,
-): number {
+): Stretch {
   const last = angles.length - 1;
-  if (last < 1) return Number.NaN;
-  let best = Number.NaN;
+  let best: Stretch = { deg: Number.NaN, from: 0 };
+  if (last < 1) return best;
   for (let i = 0, j = 0; i <= last; i++) {
     while (j <= last && s[j]! - s[i]! < minLen) j++;
     if (j > last) break;
     let held = Infinity;
     for (let k = i; k <= j && !Number.isNaN(held); k++) held = Math.min(held, angles[k]!);
-    if (!Number.isNaN(held) && !(held <= best)) best = held;
+    if (!Number.isNaN(held) && !(held <= best.deg)) best = { deg: held, from: i };
   }
-  if (!Number.isNaN(best) || s[last]! - s[0]! >= minLen) return best;
-  return Math.min(...Array.from(angles));
+  if (!Number.isNaN(best.deg) || s[last]! - s[0]! >= minLen) return best;
+  return { deg: Math.min(...Array.from(angles)), from: 0 };
 }
+
+export const sustained = (...asked: Parameters<typeof steepestStretch>): number =>
+  steepestStretch(...asked).deg;

@@ -1,4 +1,7 @@
 // What stands on the line: summits, huts, stops, lifts, notes, and where skins go on and off.
+
+import { isRide } from '../../route/document/modes.ts';
+import { STEEP_M, steepestStretch } from '../../route/stats/sustained.ts';
 import { APART, type Boxes, type PlacedText, TEXT_H } from './label-boxes.ts';
 import { FONT, type Ink, writeOnHalo } from './paint-profile.ts';
 import { type Plot, ridesOf } from './plot.ts';
@@ -193,6 +196,30 @@ export function paintPlaces(parts: MarksParts, marks: readonly Mark[]): void {
     } else paintStop(parts, mark);
     if (mark.at) writeName(parts, mark.name, mark.at);
   }
+}
+
+/** Where the tour's panel has its steepest stretch from. */
+export function paintSteepest(parts: MarksParts): void {
+  const { ink, line, plot, boxes } = parts;
+  let steepest = { deg: Number.NaN, s: 0 };
+  for (const [i, leg] of line.legs.entries()) {
+    if (isRide(leg) || !leg.slope) continue;
+    const { deg, from } = steepestStretch(leg.slope, leg.s, STEEP_M);
+    if (deg > (steepest.deg || 0)) steepest = { deg, s: line.bounds[i]! + leg.s[from]! };
+  }
+  if (Number.isNaN(steepest.deg)) return;
+  const [x, y] = [plot.X(steepest.s), yAt(parts, steepest.s)];
+  const words = `${Math.round(steepest.deg)}°`;
+  ink.font = NAME_FONT;
+  const at = boxes.place(ink.measureText(words).width, x, y - APART);
+  ink.beginPath();
+  ink.arc(x, y, 3, 0, 2 * Math.PI);
+  ink.fillStyle = WHITE;
+  ink.fill();
+  ink.strokeStyle = DARK;
+  ink.lineWidth = 1;
+  ink.stroke();
+  if (at) writeName(parts, words, at);
 }
 
 export function paintLifts(parts: MarksParts): void {

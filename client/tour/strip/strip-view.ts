@@ -14,7 +14,14 @@ import { createLineSun, type LineSunlight } from './line-sun.ts';
 import { createLineWalk } from './line-walk.ts';
 import { paintCursor, paintPicked } from './paint-cursor.ts';
 import { paintKey, paintSnowName } from './paint-key.ts';
-import { paintFlags, paintLifts, paintNotes, paintPlaces, placeMarks } from './paint-marks.ts';
+import {
+  paintFlags,
+  paintLifts,
+  paintNotes,
+  paintPlaces,
+  paintSteepest,
+  placeMarks,
+} from './paint-marks.ts';
 import { paintLine, paintMountain, paintSnow } from './paint-profile.ts';
 import { paintAxes, paintBars, paintNoSignal, paintSnowGaps } from './paint-scales.ts';
 import { type Plot, plotOf } from './plot.ts';
@@ -148,6 +155,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
       () => paintPlaces(parts, places),
       () => paintLifts(parts),
       () => paintNotes(parts, marks),
+      () => paintSteepest(parts),
       () => paintSnowName(parts, options),
       () => paintAxes(ink, shown, plot),
       () => paintKey(ink, shown, plot, options),
