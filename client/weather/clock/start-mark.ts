@@ -34,7 +34,10 @@ export function createStartMark(cls = ''): StartMark {
   });
   el.addEventListener('click', (event) => {
     // Only a mouse has seen the sentence by then.
-    if ((event as PointerEvent).pointerType !== 'mouse') showTip(true);
+    if ((event as PointerEvent).pointerType !== 'mouse') {
+      showTip(true);
+      addEventListener('pointerdown', () => showTip(false), { capture: true, once: true });
+    }
     press();
   });
 
