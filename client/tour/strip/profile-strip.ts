@@ -100,10 +100,10 @@ export function createProfileStrip(view: StripView, body: HTMLElement): ProfileS
     },
 
     release(owner) {
-      const wasTop = isTop(owner);
+      const shown = top();
       stack = stack.filter((holder) => holder.owner !== owner);
-      if (!wasTop) return;
-      top()?.options.onHover?.(null);
+      if (!shown || shown.owner !== owner) return;
+      for (const { options } of [shown, top() ?? NOTHING]) options.onHover?.(null);
       show();
     },
   };

@@ -362,15 +362,16 @@ test('the line before comes back when the one on top lets go', () => {
   const body = { classList: { toggle: vi.fn() } };
   const strip = createProfileStrip(view as unknown as StripView, body as unknown as HTMLElement);
   const onHover = vi.fn();
+  const left = vi.fn();
   strip.claim('gpx', { onHover });
   strip.set('gpx', [section()]);
-  strip.claim('measure', { solo: true });
+  strip.claim('measure', { solo: true, onHover: left });
   strip.set('gpx', [section(), section()]);
   expect(view.setLine).toHaveBeenCalledTimes(1);
   strip.cursor('gpx', 5);
   expect(view.setBar).not.toHaveBeenCalled();
   strip.release('measure');
-  expect(onHover).toHaveBeenCalledWith(null);
+  expect([onHover, left].map((heard) => heard.mock.calls)).toEqual([[[null]], [[null]]]);
   expect(view.show.mock.lastCall![0].sections).toHaveLength(2);
   strip.release('gpx');
   expect([strip.holds('gpx'), body.classList.toggle.mock.calls.at(-2)]).toEqual([
