@@ -4,7 +4,7 @@ import { openBulletin } from './open-bulletin.ts';
 
 const openAt = (
   runtime: ReturnType<typeof fakeRuntime>,
-  { link = '', isSeen = false, listen = (_: () => void) => {} } = {},
+  { link = '', instants = { isSeen: false, listen(_: () => void) {} } } = {},
 ) => {
   vi.stubGlobal('document', { baseURI: 'http://127.0.0.1/', addEventListener() {} });
   const ctx = {
@@ -16,7 +16,7 @@ const openAt = (
     q: new URLSearchParams(link),
     roots: { AVALANCHE: 'avalanche', FOREIGN: {} },
   };
-  return openBulletin(ctx as unknown as Parameters<typeof openBulletin>[0], { isSeen, listen });
+  return openBulletin(ctx as unknown as Parameters<typeof openBulletin>[0], instants);
 };
 
 test.each([
@@ -35,9 +35,22 @@ test.each([
 test('a day ahead begins with its morning, unless a clock beside it shows the afternoon', () => {
   const runtime = fakeRuntime(Date.UTC(2027, 0, 20, 14));
   const halfOf = (isSeen: boolean) => {
-    const bulletin = openAt(runtime, { isSeen });
+    const bulletin = openAt(runtime, { instants: { isSeen, listen() {} } });
     bulletin.setDay('2027-01-21', true);
     return bulletin.days.period();
   };
   expect([halfOf(false), halfOf(true)]).toEqual(['morning', 'afternoon']);
+});
+
+test('the half that was pressed for a day ahead outlives a clock beside it', () => {
+  let told = () => {};
+  const instants = { isSeen: false, listen: (changed: () => void) => void (told = changed) };
+  const bulletin = openAt(fakeRuntime(Date.UTC(2027, 0, 20, 14)), { instants });
+  bulletin.setDay('2027-01-21', true);
+  bulletin.showHalf('afternoon');
+  for (const isSeen of [true, false]) {
+    instants.isSeen = isSeen;
+    told();
+    expect(bulletin.chosenHalf()).toBe('afternoon');
+  }
 });

@@ -28,7 +28,8 @@ export function openBulletin(
     // The morning is written into no address either.
     period: half === 'afternoon' ? half : null,
     minutes: () => chosenMinutes(ctx),
-    hasSun: () => instants.isSeen || chosenMinutes(ctx) !== null,
+    hasSun: () => chosenMinutes(ctx) !== null,
+    isClockSeen: () => instants.isSeen,
   });
   instants.listen(bulletin.clockMoved);
   news.day.on('avalanche', ({ row, preview, fromUser }) => {

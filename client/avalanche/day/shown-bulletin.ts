@@ -83,10 +83,13 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   };
   const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
-  /** The half without anybody's press: by the true hour, and by the one that is set for the sun. */
+  /**
+   * The half without anybody's press: by the true hour, and by the one that is set for the sun. A clock that only comes
+   * on the screen, or goes, ends no press.
+   */
   function clock(): string {
     const half = periodOf({ day: days.wantedDay(), now: days.nowMs() });
-    return `${half} ${days.clockHalf()}`;
+    return `${half} ${days.clockHalf(false)}`;
   }
   let pressedAt = '';
   let ended = 0;
