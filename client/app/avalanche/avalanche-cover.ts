@@ -40,7 +40,7 @@ export function createAvalancheCover(
     } catch (error) {
       hasFailed = true;
       console.warn('avalanche: the layer could not be loaded', error);
-      // Without a word, ground that stays bare would pass for safe, and so would a slope.
+      // Else nobody learns why the ground is dark, and a slope that is tapped would pass for safe.
       ctx.env.updateLegend();
       neighbours.spot.refreshReadout();
       throw error;

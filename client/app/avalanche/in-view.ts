@@ -51,7 +51,7 @@ const OUTSIDE = '';
 
 export interface InView extends Pick<AvalancheLegend, 'scales' | 'areMixed'> {
   readonly regions: ReadonlySet<string>;
-  /** The ground wears its colours. That of far ground is unknown until it is known where the regions lie. */
+  /** The ground wears its colours. Far ground has none before the regions' places are read. */
   readonly isPainted: boolean;
   /** True when it finds something else than before. */
   look(): boolean;

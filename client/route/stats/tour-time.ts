@@ -31,9 +31,9 @@ const isOnSkis = ({ mode }: TimedLeg) => SKI_DOWN.has(mode);
 
 /**
  * Seconds of each leg of one way, which together are the tour's time. The guidebooks' rule is for whole tours: the legs
- * on foot share out what it asks for without any descent on skis, so that a climb takes as long whatever follows, and
- * those on skis the rest, each by its own pace. Lifts and buses keep their own time. The others have none, NaN, where
- * ground is missing: the tour would pass for a shorter one.
+ * on foot share out what it asks for without any descent on skis, so that a climb takes as long before its way down is
+ * drawn as after, and those on skis the rest, each by its own pace. Lifts and buses keep their own time. The others have
+ * none, NaN, where ground is missing: the tour would pass for a shorter one.
  */
 export function legTimes(way: readonly TimedLeg[]): number[] {
   const sum = (of: readonly TimedLeg[], part: 'length' | 'up' | 'down' | 'seconds') =>
