@@ -135,7 +135,7 @@ function bulletinPart(
   mode: CardMode,
   isWhole: boolean,
 ): CardPart {
-  const { says, summary, overview, levels, heights, source, src } = reading;
+  const { says, summary, overview, levels, elsewhere, heights, source, src } = reading;
   const { day } = layer.days;
   const headline = overview && serviceText(overview.hl);
   const said = isWhole ? regionRows(reading) : says ? rowsOf(says, levels.length > 1) : [];
@@ -143,10 +143,7 @@ function bulletinPart(
   const overall = preview || headline;
   // "High danger" would contradict a lower level of this spot.
   const ofRegion = headline && !isWhole ? labelled(t('Whole region'), headline) : headline;
-  // A preview has no headline that would tell of a higher level above this spot.
-  const above = !isWhole && !reading.isUnsure && heights && labelled(t('Whole region'), heights);
-  const ofPreview = preview && joined(above, preview); // low cards have room for its beginning
-  const fallback = (ofPreview || ofRegion) ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY);
+  const fallback = (preview || ofRegion) ?? t(says && !isWhole ? NOTHING_HERE : LEVELS_ONLY);
   const bothSides = reading.isUnsure ? [...(said.length ? [] : [fallback]), heights] : [];
   const remark = (text: string): AvalancheCardRow => ({ text, aside: heights, kind: 'info' });
   const rows = [...said, ...bothSides.map(remark)];
@@ -155,7 +152,7 @@ function bulletinPart(
   return {
     bulletin: {
       label: joined(region.name, standingText(layer, region.id)),
-      levels: levels.map(levelTag),
+      levels: levels.map(levelTag).map((tag, i) => (i ? tag : besides(tag, elsewhere))),
       rows: rowsFor(mode, rows),
       fallback,
       covered,
@@ -209,6 +206,12 @@ const levelTag = ({ level, sub, half }: HalfLevel): AvalancheCardLevel => ({
   words: half ? inHalf(half) : levelName(level, language),
   isOfHalf: half !== null,
 });
+
+/** Whoever stands in the valley goes up from there. */
+const besides = (tag: AvalancheCardLevel, elsewhere: number): AvalancheCardLevel =>
+  elsewhere
+    ? { ...tag, words: joined(tag.words, t('up to {level} in the region', { level: elsewhere })) }
+    : tag;
 
 /** A row for each warning, those of the worse half of the day first; then what only somebody there can check. */
 function rowsOf({ lines, otherHalf }: BulletinSays, isOtherWorse: boolean): AvalancheCardRow[] {

@@ -167,7 +167,7 @@ test("the level is the service's highest at that height, whatever makes the slop
 
 test.each([
   [2300, 10, ['3 considerable']],
-  [2100, 52, ['2 moderate']],
+  [2100, 52, ['2 moderate · up to 3 in the region']],
   [2100, 104, ['3 considerable']],
   [Number.NaN, Number.NaN, ['3 considerable']],
 ])(
@@ -428,15 +428,17 @@ test.each([
   },
 );
 
-test('below the treeline, a preview tells of the higher level above', async () => {
+test.each<Parameters<typeof dayOf>[0]>([
+  { outlook: true },
+  { problems: [{ type: 'wet_snow', hi: 2400 }] },
+])('below the treeline, a bulletin tells of the higher level above: %j', async (more) => {
   const all_day = [
     { lvl: 4, lo: 'treeline' as const },
     { lvl: 2, hi: 'treeline' as const },
   ];
-  const { card } = await openDanger({ [TODAY]: dayOf({ outlook: true, danger: { all_day } }) });
-  const { bulletin } = card({ zM: 1400, slopeDeg: 5 });
-  expect(bulletin.levels.map(({ level }) => level)).toEqual([2]);
-  expect(bulletin.fallback).toMatch(/Whole region: Danger level 4 \(high\) above the treeline/);
+  const { card } = await openDanger({ [TODAY]: dayOf({ danger: { all_day }, ...more }) });
+  const levels = [1400, 2300].map((zM) => told(card({ zM, slopeDeg: 5 })).levels);
+  expect(levels).toEqual([['2 moderate · up to 4 in the region'], ['4 high']]);
 });
 
 test('near the treeline, a preview still says that it is one', async () => {

@@ -41,6 +41,8 @@ export type CoarseReading<Overview> =
       readonly aspect: AspectName;
       /** At the place's height, or the region's highest; none where the bulletin has none. */
       readonly levels: readonly HalfLevel[];
+      /** The region's highest, wherever that is above those; else 0. */
+      readonly elsewhere: number;
       /** Those of all heights in words; empty where the bulletin names none. */
       readonly heights: string;
       /** So near the treeline, either of them may hold. */
@@ -81,10 +83,15 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
   const areSplit = heights !== '' && new Set(vector.danger.map(levelOf)).size > 1;
   // Ground too coarse to tell a height tells neither its aspect nor how steep it is.
   const place = Number.isFinite(z) ? { ...inputs, z } : { z };
+  const levelsAt = (zM: number) => levelsOfDay(bulletin, beside, zM, { period, treeline });
+  const highest = (all: readonly HalfLevel[]) => Math.max(0, ...all.map(({ level }) => level));
+  const levels = levelsAt(z);
+  const most = highest(levelsAt(Number.NaN));
   return {
     mode: 'bulletin',
     aspect,
-    levels: levelsOfDay(bulletin, beside, z, { period, treeline }),
+    levels,
+    elsewhere: most > highest(levels) ? most : 0,
     heights,
     isUnsure: areSplit && vector.danger.some((band) => isOpenAt(band, z, treeline)),
     isPreview: bulletin.outlook ?? false,

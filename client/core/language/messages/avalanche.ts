@@ -5,6 +5,12 @@ export const avalanche: Rows = {
   'Whole region': ['Ganze Region', 'Toute la région', 'Tutta la regione', 'Toda la región'],
   'in the morning': ['am Vormittag', 'le matin', 'al mattino', 'por la mañana'],
   'in the afternoon': ['am Nachmittag', 'l’après-midi', 'nel pomeriggio', 'por la tarde'],
+  'up to {level} in the region': [
+    'in der Region bis {level}',
+    'jusqu’à {level} dans la région',
+    'fino a {level} nella regione',
+    'hasta {level} en la región',
+  ],
   'all day': ['ganztags', 'toute la journée', 'tutto il giorno', 'todo el día'],
   // "Mañana" alone would be tomorrow.
   morning: ['Vormittag', 'matin', 'mattina', 'por la mañana'],
