@@ -187,6 +187,7 @@ export function createLayerButtons(ctx: ShellContext) {
       const isOff = isOverview && OV_DISABLED_TERRAINS.includes(terrain as TerrainCover);
       button.disabled = isOff;
       button.ariaDisabled = String(isOff);
+      button.title = isOff ? t('Zoom in to see this layer') : '';
       button.classList.toggle('ov-disabled', isOff);
     }
     paintOpacity();

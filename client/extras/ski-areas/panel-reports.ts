@@ -85,7 +85,9 @@ export function liveSection(
       '',
       h('h3', '', t('Live status')),
       ...blocks,
-      ...(resorts.some(({ isOnMap }) => isOnMap) ? [h('p', 'hint', closed)] : []),
+      ...(resorts.some(({ isOnMap }) => isOnMap)
+        ? [h('p', 'hint', `${closed} ${t('Those of unknown state keep their colours.')}`)]
+        : []),
     );
     // Every resort in view calls here: a reader's place stays while this one says nothing new.
     if (news.innerHTML !== element.innerHTML) element.replaceChildren(...news.childNodes);

@@ -60,6 +60,12 @@ export const layers: Rows = {
   'Land cover': ['Bodenbedeckung', 'Occupation du sol', 'Copertura suolo', 'Cubierta del suelo'],
   Topo: ['Topo', 'Topo', 'Topo', 'Topo'],
   Satellite: ['Satellit', 'Satellite', 'Satellite', 'Satélite'],
+  'Zoom in to see this layer': [
+    'Zoom hinein, um diese Ebene zu sehen',
+    'Zoome pour voir cette couche',
+    'Ingrandisci per vedere questo livello',
+    'Acércate para ver esta capa',
+  ],
   'Zoom in to see satellite pictures': [
     'Zoom hinein, um Satellitenbilder zu sehen',
     'Zoome pour voir les images satellite',

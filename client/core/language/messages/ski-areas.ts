@@ -44,6 +44,12 @@ export const skiAreas: Rows = {
     'Impianti e piste chiusi sono grigi sulla mappa finché «{row}» è attivo.',
     'Los remontes y pistas cerrados salen en gris en el mapa mientras «{row}» está activado.',
   ],
+  'Those of unknown state keep their colours.': [
+    'Bei unbekanntem Zustand behalten sie ihre Farben.',
+    'Ceux dont l’état est inconnu gardent leurs couleurs.',
+    'Quelli di stato sconosciuto mantengono i colori.',
+    'Los de estado desconocido conservan sus colores.',
+  ],
   'Resort website': [
     'Website des Skigebiets',
     'Site de la station',
