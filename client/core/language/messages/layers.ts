@@ -63,8 +63,8 @@ export const layers: Rows = {
   'Zoom in to see this layer': [
     'Zoom hinein, um diese Ebene zu sehen',
     'Zoome pour voir cette couche',
-    'Ingrandisci per vedere questo livello',
-    'Acércate para ver esta capa',
+    'Avvicina la vista per vedere questo livello',
+    'Acerca la vista para ver esta capa',
   ],
   'Zoom in to see satellite pictures': [
     'Zoom hinein, um Satellitenbilder zu sehen',
