@@ -41,7 +41,9 @@ interface Gesture {
 }
 
 const fixedWords = () =>
-  t('The route can’t be bent here. Paint another way with B; A goes on from its end.');
+  t(
+    'The route can’t be bent here. A goes on from its end, B from any other place, such as a hut or a summit.',
+  );
 
 /** Marks events that the editor has made itself, to hand fingers over to the map. */
 const own = new WeakSet<Event>();

@@ -1,6 +1,7 @@
 // Puts new legs at the end of the route that is being written.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, type NewLeg } from '../../route/document/edit.ts';
+import { endOf } from '../../route/document/path.ts';
 import { byId, isNode, legs, nodeById, nodes, variant } from '../../route/document/read.ts';
 import type { Mode, TourDocument, TourLeg, TourNode } from '../../route/document/types.ts';
 import { metresApart } from '../../route/line/polyline.ts';
@@ -22,11 +23,7 @@ const atNode = ({ id, geometry }: TourNode): RouteEnd => ({ node: id, at: geomet
 /** Where the next leg starts; null for nowhere yet. */
 export function endPoint({ doc, vid, reading, start }: LegDesk): RouteEnd | null {
   const last = legs(doc, vid).at(-1);
-  if (last) {
-    const { geometry, properties } = last;
-    const at = geometry.coordinates.at(properties.back ? 0 : -1) as LonLat;
-    return { node: properties.to, at };
-  }
+  if (last) return { node: last.properties.to, at: endOf(last) };
   const begin = start && { node: null, at: start };
   if (vid === 'main') return begin;
   if (reading) {

@@ -111,7 +111,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     if (!hasRoute() && !state.start) return ''; // the list says how to begin
     if (hasRoute() && !liveLegs(state.doc, ownCount(state.doc)).length) {
       const fixed = t(
-        'This route can’t be bent. Paint another way with B; A goes on from its end.',
+        'This route can’t be bent. A goes on from its end, B from any other place, such as a hut or a summit.',
       );
       return `${fixed} ${howToPaint()}.`;
     }

@@ -1,11 +1,12 @@
 // Reads the main line again from its strokes, as far as it was touched.
+import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import { carryNotes } from '../../route/document/notes.ts';
 import { brushOf, legs, nodes, pointsAlong, strokes } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg, TourVariant } from '../../route/document/types.ts';
 import { metresApart } from '../../route/line/polyline.ts';
-import { anchorCount, liveLegs, liveStrokes } from '../../route/strokes/anchors.ts';
+import { anchorCount, brushStrokes, liveLegs, liveStrokes } from '../../route/strokes/anchors.ts';
 import { linkStrokes, type PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { sliceLink } from '../../route/strokes/corridor-part.ts';
 import { cloneFrozen, remapVariants } from '../../route/strokes/working-copy.ts';
@@ -16,7 +17,7 @@ import { readStretch } from './read-stretch.ts';
 import type { ReadingTools } from './reading-tools.ts';
 import { recordStrokes } from './stroke-records.ts';
 import { legsMade, tidyLegs } from './tidy-legs.ts';
-import { goesOn } from './tour-ends.ts';
+import { climbsBack, goesOn } from './tour-ends.ts';
 import { type UnreadStretch, unreadStretch } from './untouched.ts';
 
 /** Answers whether a variant is still what it was. */
@@ -96,6 +97,23 @@ export async function readMain(
       pieces: [...(read?.pieces ?? [])],
     };
   });
+  // Who sets out from the hut of a mapped tour may mean to go on from there.
+  const isUpAgain =
+    read &&
+    !old.length &&
+    climbsBack(
+      legs(doc, 'main').filter((leg) => !isNew(leg)),
+      live[0],
+      ctx.terrain.heightAt,
+    );
+  if (isUpAgain && !brushStrokes(doc, 'B').length) {
+    rooms.panel.announce(
+      'up again',
+      t(
+        'A went on from the tour’s end. To go on from where you began, undo this and paint it with B.',
+      ),
+    );
+  }
   return (variant) => !moved.includes(variant.id) && isAsBefore(variant, doc, isNew);
 }
 

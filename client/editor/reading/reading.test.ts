@@ -877,6 +877,37 @@ test('a way found on the drawn ground is searched anew once the terrain itself h
   expect(editor.toasts).toHaveLength(1);
 });
 
+test.each<[string, Place, boolean]>([
+  ['at the hut where it turns back', [-1400, 20], true],
+  ['at its end', [-2960, 30], false],
+  ['far from it', [-1400, 900], false],
+])(
+  'paint that sets out %s goes on from the end of a mapped tour up and down',
+  async (_, begin, isTold) => {
+    const { reading, rooms, state } = openEditor();
+    const told: string[] = [];
+    const announce = (key: string) => void told.push(key);
+    Object.assign(rooms, { panel: { announce, busy() {} } });
+    const up = [beside(-3000), beside(-1400)];
+    addLeg(state.doc, { coords: up, mode: 'skin' });
+    const { to: from } = legs(state.doc)[0].properties;
+    addLeg(state.doc, { coords: up.toReversed(), mode: 'ski', from });
+
+    const line = [beside(...begin), beside(-500, 300)];
+    await reading.paintDone(line, 60);
+    expect(metresApart(legs(state.doc)[2].geometry.coordinates[0], up[0])).toBeLessThan(1);
+    expect(told.includes('up again')).toBe(isTold);
+    if (!isTold) return;
+
+    // As the page then advises.
+    rooms.history.undo();
+    await reading.paintDone(line, 60, 0, 'B');
+    expect(
+      path(state.doc, brushVariant(state.doc, 'B')!.id).map(({ properties }) => properties.mode),
+    ).toEqual(['skin', 'skin']);
+  },
+);
+
 test('the mode that a person chose stays, and the strokes before it are settled', async () => {
   const { reading, state } = openEditor();
   await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);

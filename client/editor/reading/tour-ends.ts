@@ -1,6 +1,13 @@
 // The places at which a painted tour begins and ends.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import type { TourDocument, TourWaypoint } from '../../route/document/types.ts';
+import { endOf } from '../../route/document/path.ts';
+import { pointsAlong } from '../../route/document/read.ts';
+import type {
+  TourDocument,
+  TourLeg,
+  TourStroke,
+  TourWaypoint,
+} from '../../route/document/types.ts';
 import { lineOf, metresApart, project } from '../../route/line/polyline.ts';
 import { type PaintedCorridor, tailM } from '../../route/strokes/corridor.ts';
 import {
@@ -33,6 +40,18 @@ const touches = ({ lon, lat, rad }: PaintedCorridor, i: number, place: TourObjec
 /** Whether paint that begins there adds to a line that was drawn: it comes from its end, and not from beside it. */
 export const goesOn = (line: readonly LonLat[], begin: LonLat, radius: number): boolean =>
   metresApart(line[line.length - 1], begin) <= (project(line, begin)?.d ?? 0) + TOUCH * radius;
+
+/** Whether a tour climbs once more to where further paint sets out, since it has come down from there. */
+export function climbsBack(
+  way: readonly TourLeg[],
+  { path: [begin], radius }: TourStroke,
+  heightAt: (lon: number, lat: number) => number,
+): boolean {
+  const last = way.at(-1);
+  if (!last || project(pointsAlong(way), begin)!.d > radius) return false;
+  const end = endOf(last);
+  return metresApart(end, begin) > tailM(radius) && heightAt(...begin) > heightAt(...end);
+}
 
 /** Samples at which a stroke has ended and the next one goes on: what was drawn up to there stays as it is. */
 export function jointsIn(corridor: PaintedCorridor): number[] {

@@ -1,4 +1,5 @@
 // Which legs are travelled on a variant: its own, and those that it shares with the main line. Some may be missing.
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { distM } from '../line/distance.ts';
 import { legs, variant } from './read.ts';
 import type { TourDocument, TourLeg, TourVariant } from './types.ts';
@@ -23,6 +24,10 @@ export function path(
   return rejoin < 0 ? way : [...way, ...after.slice(rejoin)];
 }
 
+/** Where somebody stands who has travelled a leg. */
+export const endOf = ({ geometry, properties }: TourLeg): LonLat =>
+  geometry.coordinates.at(properties.back ? 0 : -1)!;
+
 /** Ends of mapped or recorded stretches lie some metres apart. Farther, nobody knows the way between them. */
 export const GAP_M = 100;
 
@@ -30,6 +35,5 @@ export const GAP_M = 100;
 export const hasGaps = (way: readonly TourLeg[]): boolean =>
   way.some(({ geometry }, i) => {
     const before = way[i - 1];
-    const end = before?.geometry.coordinates.at(before.properties.back ? 0 : -1);
-    return end !== undefined && distM(...end, ...geometry.coordinates[0]) > GAP_M;
+    return before !== undefined && distM(...endOf(before), ...geometry.coordinates[0]) > GAP_M;
   });

@@ -73,6 +73,12 @@ export const editor: Rows = {
     'Il colore di {name} è sul percorso A: dipingi dove deve scostarsene',
     'El trazo de {name} está sobre la ruta A: pinta donde deba apartarse',
   ],
+  'A went on from the tour’s end. To go on from where you began, undo this and paint it with B.': [
+    'A ging am Ende der Tour weiter. Um dort weiterzugehen, wo dein Strich beginnt: Rückgängig, dann mit B malen.',
+    'A a continué depuis la fin de la rando. Pour partir du début de ton trait : annule, puis peins avec B.',
+    'A ha continuato dalla fine della gita. Per partire da dove inizia il tuo tratto: annulla, poi dipingi con B.',
+    'A ha seguido desde el final de la ruta. Para salir de donde empieza tu trazo: deshaz y pinta con B.',
+  ],
   'that did not work': [
     'das hat nicht geklappt',
     'cela n’a pas fonctionné',

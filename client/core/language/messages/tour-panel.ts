@@ -276,18 +276,20 @@ export const tourPanel: Rows = {
     'Tieni premuto Spazio e trascina dove vuoi andare; trascina il percorso per piegarlo.',
     'Mantén Espacio y arrastra por donde quieras ir; arrastra la ruta para curvarla.',
   ],
-  'This route can’t be bent. Paint another way with B; A goes on from its end.': [
-    'Diese Route lässt sich nicht biegen. Male einen anderen Weg mit B. A geht an ihrem Ende weiter.',
-    'Cet itinéraire ne se courbe pas. Peins un autre chemin avec B ; A continue à partir de sa fin.',
-    'Questo percorso non si può piegare. Dipingi un’altra via con B; A continua dalla sua fine.',
-    'Esta ruta no se puede curvar. Pinta otro camino con B; A sigue desde su final.',
-  ],
-  'The route can’t be bent here. Paint another way with B; A goes on from its end.': [
-    'Hier lässt sich die Route nicht biegen. Male einen anderen Weg mit B. A geht an ihrem Ende weiter.',
-    'L’itinéraire ne se courbe pas ici. Peins un autre chemin avec B ; A continue à partir de sa fin.',
-    'Qui il percorso non si può piegare. Dipingi un’altra via con B; A continua dalla sua fine.',
-    'Aquí la ruta no se puede curvar. Pinta otro camino con B; A sigue desde su final.',
-  ],
+  'This route can’t be bent. A goes on from its end, B from any other place, such as a hut or a summit.':
+    [
+      'Diese Route lässt sich nicht biegen. A geht an ihrem Ende weiter, B ab jeder anderen Stelle, etwa einer Hütte oder einem Gipfel.',
+      'Cet itinéraire ne se courbe pas. A continue à partir de sa fin, B depuis tout autre endroit, comme un refuge ou un sommet.',
+      'Questo percorso non si può piegare. A continua dalla sua fine, B da ogni altro punto, come un rifugio o una cima.',
+      'Esta ruta no se puede curvar. A sigue desde su final, B desde cualquier otro punto, como un refugio o una cima.',
+    ],
+  'The route can’t be bent here. A goes on from its end, B from any other place, such as a hut or a summit.':
+    [
+      'Hier lässt sich die Route nicht biegen. A geht an ihrem Ende weiter, B ab jeder anderen Stelle, etwa einer Hütte oder einem Gipfel.',
+      'L’itinéraire ne se courbe pas ici. A continue à partir de sa fin, B depuis tout autre endroit, comme un refuge ou un sommet.',
+      'Qui il percorso non si può piegare. A continua dalla sua fine, B da ogni altro punto, come un rifugio o una cima.',
+      'Aquí la ruta no se puede curvar. A sigue desde su final, B desde cualquier otro punto, como un refugio o una cima.',
+    ],
   'Long-press and drag to paint (or turn the brush on); long-press the route to bend it; two-finger tap undoes.':
     [
       'Lange drücken und ziehen malt (oder schalte den Pinsel ein). Lange auf die Route drücken biegt sie. Zwei Finger tippen: zurück.',
