@@ -39,6 +39,7 @@ test.each<[SheetId, SheetId | undefined, boolean, boolean]>([
   ['sheetTour', 'sheetLayers', true, true],
   ['sheetTour', 'sheetPlace', false, false],
   ['sheetPlace', 'sheetStation', false, false],
+  ['sheetSpot', 'sheetDates', true, true],
   ['sheetPlace', 'sheetMeasure', false, false],
 ])('whether %s stays open when %s opens', (id, next, ...stays) => {
   expect([staysOpen(id, next, false), staysOpen(id, next, true)]).toEqual(stays);

@@ -36,11 +36,12 @@ export function isClosedBy(press: PanelPress, sheet: OpenSheet, isPhone: boolean
  * Whether an open panel stays while another one opens or, without a `next`, while somebody searches or looks elsewhere on
  * the map. A tour on show outlasts all but the editor: nobody who looks something up on the way, or reports what lies
  * there, is to lose the line. Else, what one works on at the map's edge goes on below whatever lies over the map for a
- * moment.
+ * moment, and a place's card tells of the day that is chosen from the list.
  */
 export function staysOpen(id: SheetId, next: SheetId | undefined, isTourOnShow: boolean): boolean {
   if (id === 'sheetMeasure' && isTourOnShow) return next !== 'sheetTour';
   if (!next) return false;
+  if (id === 'sheetSpot' && next === 'sheetDates') return true;
   const [open, opening] = [SHEETS[id], SHEETS[next]];
   const isAtEdge = open.behind === 'live' && open.desktop !== 'over';
   return isAtEdge && opening.desktop === 'over' && opening.behind !== 'live';

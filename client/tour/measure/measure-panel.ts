@@ -35,7 +35,13 @@ export interface MeasurePanelOptions {
 
 function hintOf({ state, live, hasEnd, phone }: MeasureView): string {
   if (state !== 'picking') return '';
-  if (live) return hasEnd ? '' : t('Aim the crosshair at the terrain.');
+  if (live) {
+    return t(
+      hasEnd
+        ? 'Move the map: the line ends at the crosshair.'
+        : 'Aim the crosshair at the terrain.',
+    );
+  }
   return phone
     ? t('Tap the end point on the map.')
     : t('Click the end point on the map. Esc ends.');

@@ -2,6 +2,12 @@
 import type { Rows } from './row.ts';
 
 export const measuring: Rows = {
+  'Move the map: the line ends at the crosshair.': [
+    'Verschieb die Karte: Die Linie endet am Fadenkreuz.',
+    'Déplace la carte : la ligne finit au réticule.',
+    'Sposta la mappa: la linea finisce al mirino.',
+    'Mueve el mapa: la línea acaba en la cruz.',
+  ],
   'Aim the crosshair at the terrain.': [
     'Richte das Fadenkreuz auf das Gelände.',
     'Vise le terrain avec le réticule.',
