@@ -1,12 +1,11 @@
 // What follows the pointer over the finished picture: the cursor, its readout, and a section that is picked out.
-import { FONT, type Ink, snowY } from './paint-profile.ts';
+import { dot, FONT, type Ink, snowY } from './paint-profile.ts';
 import type { Plot } from './plot.ts';
 import type { ReadoutLine } from './readout.ts';
 import { extentOf, isOnFoot, type StripLine } from './strip-line.ts';
 import { wrapText } from './strip-text.ts';
 
 const VEIL = 'rgba(11,18,32,.5)';
-const DARK = '#0b1220';
 const LINE_H = 14;
 const PAD = 6;
 const SWATCH = { w: 9, h: 8, gap: 5 };
@@ -24,16 +23,6 @@ export function paintPicked(ink: Ink, line: StripLine, plot: Plot, leg: number):
   ink.strokeStyle = 'rgba(255,255,255,.85)';
   ink.lineWidth = 1;
   ink.strokeRect(from, y0 - 3.5, to - from, ybEnd - y0 + 3.5);
-}
-
-function dot(ink: Ink, x: number, y: number, colour: string): void {
-  ink.beginPath();
-  ink.arc(x, y, 4.5, 0, 2 * Math.PI);
-  ink.fillStyle = colour;
-  ink.fill();
-  ink.strokeStyle = DARK;
-  ink.lineWidth = 2;
-  ink.stroke();
 }
 
 function paintReadout(

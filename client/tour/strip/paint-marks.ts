@@ -1,16 +1,14 @@
 // What stands on the line: summits, huts, stops, lifts, notes, and where skins go on and off.
-
 import { isRide } from '../../route/document/modes.ts';
 import { STEEP_M, steepestStretch } from '../../route/stats/sustained.ts';
 import { APART, type Boxes, type PlacedText, TEXT_H } from './label-boxes.ts';
-import { FONT, type Ink, writeOnHalo } from './paint-profile.ts';
+import { DARK, dot, FONT, type Ink, writeOnHalo } from './paint-profile.ts';
 import { type Plot, ridesOf } from './plot.ts';
 import { NOTE_C } from './readout.ts';
 import { endOf, extentOf, pointAt, type StripLine } from './strip-line.ts';
 import type { NamedStop, StripMark } from './strip-options.ts';
 
 const WHITE = '#fff';
-const DARK = '#0b1220';
 const FLAG = '#fcd34d';
 const NAME_FONT = `10.5px ${FONT}`;
 const FLAG_W = 10;
@@ -212,13 +210,7 @@ export function paintSteepest(parts: MarksParts): void {
   const words = `${Math.round(steepest.deg)}°`;
   ink.font = NAME_FONT;
   const at = boxes.place(ink.measureText(words).width, x, y - APART);
-  ink.beginPath();
-  ink.arc(x, y, 3, 0, 2 * Math.PI);
-  ink.fillStyle = WHITE;
-  ink.fill();
-  ink.strokeStyle = DARK;
-  ink.lineWidth = 1;
-  ink.stroke();
+  dot(ink, x, y, WHITE, 3, 1);
   if (at) writeName(parts, words, at);
 }
 

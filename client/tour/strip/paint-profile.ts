@@ -58,6 +58,19 @@ function draw(ink: Ink, points: readonly Point[]): void {
   }
 }
 
+/** The rims of what lies on the profile. */
+export const DARK = '#0b1220';
+
+export function dot(ink: Ink, x: number, y: number, colour: string, radius = 4.5, rim = 2): void {
+  ink.beginPath();
+  ink.arc(x, y, radius, 0, 2 * Math.PI);
+  ink.fillStyle = colour;
+  ink.fill();
+  ink.strokeStyle = DARK;
+  ink.lineWidth = rim;
+  ink.stroke();
+}
+
 function trace(ink: Ink, points: readonly Point[]): void {
   ink.beginPath();
   draw(ink, points);
