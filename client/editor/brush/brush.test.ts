@@ -5,7 +5,7 @@ import type { BrushGround } from './brush-ground.ts';
 import { beginStroke, endStroke, moveStroke } from './brush-walk.ts';
 import { bandAlong, fallLines } from './fall-lines.ts';
 import { PaintMask } from './paint-mask.ts';
-import { paintMaterial } from './paint-material.ts';
+import { dryPaint } from './paint-material.ts';
 
 /** Seen straight from above, a metre a pixel; `heightAt` is a ridge along z = 0. */
 const ridge: BrushGround = {
@@ -42,7 +42,7 @@ test('where the pointer slips over a crest, the brush stays on the side that it 
 test('paint over ground that has yet to come is there once it has', () => {
   const scene = new Scene();
   let heightM = Number.NaN;
-  const mask = new PaintMask(scene, paintMaterial('A', 0.3), 50, () => heightM);
+  const mask = new PaintMask(scene, dryPaint('A'), 50, () => heightM);
   const drawn = () => scene.children.filter(({ visible }) => visible).length;
   mask.path([
     [0, 0],

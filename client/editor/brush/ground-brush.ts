@@ -19,12 +19,10 @@ import {
   heightsAround,
 } from './fall-lines.ts';
 import { PaintMask, writeAttribute } from './paint-mask.ts';
-import { BRUSH_HEX, PAINT_LIFT, paintMaterial, plainColour } from './paint-material.ts';
+import { BRUSH_HEX, dryPaint, PAINT_LIFT, plainColour, wetPaint } from './paint-material.ts';
 import { Streaks } from './streaks.ts';
 import { beginAtPlace, endAtPlace, isAroundName, isNearPlace, type Tip } from './stroke-tips.ts';
 
-const LIVE_OPACITY = 0.42;
-const TRAIL_OPACITY = 0.3;
 const YELLOW = 0xfde047;
 const SECTORS = 36;
 /** Around the brush, in its radii, and its bounds in metres. */
@@ -61,11 +59,11 @@ export function createGroundBrush(
 ): GroundBrush {
   const { runtime, scene } = host;
   const ground = createBrushGround(host);
-  const live = paintMaterial('A', LIVE_OPACITY);
+  const live = wetPaint('A');
   const trailOf = {
-    A: paintMaterial('A', TRAIL_OPACITY),
-    B: paintMaterial('B', TRAIL_OPACITY),
-    C: paintMaterial('C', TRAIL_OPACITY),
+    A: dryPaint('A'),
+    B: dryPaint('B'),
+    C: dryPaint('C'),
   } satisfies Record<Brush, unknown>;
   const trails = new Map<object, PaintMask>();
   let brush: Brush = 'A';
@@ -137,7 +135,9 @@ export function createGroundBrush(
       return [centre, m0, m1, m0, r0, m1, m1, r0, r1].flat();
     }).flat();
     writeAttribute(disc.geometry, 'position', positions, 3);
-    writeAttribute(disc.geometry, 'alpha', Array(positions.length / 3).fill(1), 1);
+    const whole = Array(positions.length / 3).fill(1);
+    writeAttribute(disc.geometry, 'inside', whole, 1);
+    writeAttribute(disc.geometry, 'layers', whole, 1);
   }
 
   /** Once the event of the pointer has ended: its paint must not wait. */

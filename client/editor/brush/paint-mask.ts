@@ -12,14 +12,17 @@ const ROW = 2 ** 15;
 /** Of the square that is being built: its own points, and the first of those beyond. */
 const SIDE = SQUARE + 1;
 const heights = new Float64Array(SIDE * SIDE);
-const strengths = new Float64Array(SIDE * SIDE);
+/** From the paint's edge inwards, in steps of the grid. */
+const insides = new Float64Array(SIDE * SIDE);
+/** How often the brush came by. */
+const layers = new Float64Array(SIDE * SIDE);
 
 interface GridPoint {
   /** Metres to the path. */
   d: number;
   /** NaN until read. */
   h: number;
-  /** How often the brush came back. */
+  /** How often the brush came by. */
   layers: number;
   walked: number;
 }
@@ -54,7 +57,8 @@ export class PaintMask {
     this.#origin ??= a;
     const [ox, oz] = this.#origin;
     const step = this.#step;
-    const reach = this.#radius + step;
+    // All corners of the cells that the paint's edge crosses.
+    const reach = this.#radius + 1.5 * step;
     const j0 = Math.ceil((Math.min(a[1], b[1]) - reach - oz) / step);
     const j1 = Math.floor((Math.max(a[1], b[1]) + reach - oz) / step);
     const dx = b[0] - a[0];
@@ -117,10 +121,7 @@ export class PaintMask {
   /** Goes on in another paint. */
   dry(material: ShaderMaterial): void {
     this.#material = material;
-    for (const [key, mesh] of this.#squares) {
-      if (mesh) mesh.material = material;
-      this.#dirty.add(key);
-    }
+    for (const mesh of this.#squares.values()) if (mesh) mesh.material = material;
   }
 
   /** The ground is another: all heights are read again at the next `build`. */
@@ -138,12 +139,6 @@ export class PaintMask {
     this.#squares.clear();
   }
 
-  #alphaOf({ d, layers }: GridPoint): number {
-    const edge = Math.min(1, Math.max(0, (this.#radius - d) / this.#step + 0.5));
-    const opacity = this.#material.uniforms.opacity.value as number;
-    return layers > 1 ? (edge * (1 - (1 - opacity) ** layers)) / opacity : edge;
-  }
-
   /** Several in each frame of a stroke. */
   #buildSquare(key: number): void {
     const [ci, cj] = [Math.floor(key / ROW) - OFFSET, (key % ROW) - OFFSET];
@@ -158,29 +153,37 @@ export class PaintMask {
           point.h = this.#heightAt(ox + gi * this.#step, oz + gj * this.#step);
         }
         heights[at] = point.h;
-        strengths[at] = this.#alphaOf(point);
+        insides[at] = (this.#radius - point.d) / this.#step;
+        layers[at] = Math.max(1, point.layers);
       }
     }
     const positions: number[] = [];
-    const alphas: number[] = [];
+    const depths: number[] = [];
+    const coats: number[] = [];
     for (let j = 0; j < SQUARE; j++) {
       for (let i = 0; i < SQUARE; i++) {
         const nw = j * SIDE + i;
         const [ne, sw, se] = [nw + 1, nw + SIDE, nw + SIDE + 1];
         if (!Number.isFinite(heights[nw] + heights[ne] + heights[sw] + heights[se])) continue;
-        if (strengths[nw] + strengths[ne] + strengths[sw] + strengths[se] <= 0) continue;
+        if (Math.max(insides[nw], insides[ne], insides[sw], insides[se]) <= -0.5) continue;
         for (const corner of [nw, sw, ne, ne, sw, se]) {
           const column = ci * SQUARE + (corner % SIDE);
           const row = cj * SQUARE + Math.floor(corner / SIDE);
           positions.push(ox + column * this.#step, heights[corner], oz + row * this.#step);
-          alphas.push(strengths[corner]);
+          depths.push(insides[corner]);
+          coats.push(layers[corner]);
         }
       }
     }
-    this.#write(key, positions, alphas);
+    this.#write(key, positions, depths, coats);
   }
 
-  #write(key: number, positions: readonly number[], alphas: readonly number[]): void {
+  #write(
+    key: number,
+    positions: readonly number[],
+    depths: readonly number[],
+    coats: readonly number[],
+  ): void {
     let mesh = this.#squares.get(key);
     if (!mesh) {
       this.#squares.set(key, null);
@@ -192,9 +195,10 @@ export class PaintMask {
       this.#scene.add(mesh);
     }
     writeAttribute(mesh.geometry, 'position', positions, 3);
-    writeAttribute(mesh.geometry, 'alpha', alphas, 1);
-    mesh.geometry.setDrawRange(0, alphas.length);
-    mesh.visible = alphas.length > 0;
+    writeAttribute(mesh.geometry, 'inside', depths, 1);
+    writeAttribute(mesh.geometry, 'layers', coats, 1);
+    mesh.geometry.setDrawRange(0, depths.length);
+    mesh.visible = depths.length > 0;
   }
 }
 
