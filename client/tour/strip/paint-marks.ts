@@ -196,21 +196,39 @@ export function paintPlaces(parts: MarksParts, marks: readonly Mark[]): void {
   }
 }
 
+interface Steepest {
+  readonly x: number;
+  readonly y: number;
+  readonly words: string;
+  readonly at: PlacedText | null;
+}
+
 /** Where the tour's panel has its steepest stretch from. */
-export function paintSteepest(parts: MarksParts): void {
+export function placeSteepest(parts: MarksParts): Steepest | null {
   const { ink, line, plot, boxes } = parts;
-  let steepest = { deg: Number.NaN, s: 0 };
+  let steepest = { deg: Number.NaN, s: 0, isRising: false };
   for (const [i, leg] of line.legs.entries()) {
     if (isRide(leg) || !leg.slope) continue;
     const { deg, from } = steepestStretch(leg.slope, leg.s, STEEP_M);
-    if (deg > (steepest.deg || 0)) steepest = { deg, s: line.bounds[i]! + leg.s[from]! };
+    if (!(deg > (steepest.deg || 0))) continue;
+    const isRising = leg.h[from + 1]! > leg.h[from]!;
+    steepest = { deg, s: line.bounds[i]! + leg.s[from]!, isRising };
   }
-  if (Number.isNaN(steepest.deg)) return;
+  if (Number.isNaN(steepest.deg)) return null;
   const [x, y] = [plot.X(steepest.s), yAt(parts, steepest.s)];
   const words = `${Math.round(steepest.deg)}°`;
   ink.font = NAME_FONT;
-  const at = boxes.place(ink.measureText(words).width, x, y - APART);
-  dot(ink, x, y, WHITE, 3, 1);
+  const w = ink.measureText(words).width;
+  // Uphill, the profile's own line would run through them.
+  const box = (steepest.isRising ? [x - w, x] : [x, x - w])
+    .map((left) => ({ x: left, y: y - APART - TEXT_H, w, h: TEXT_H }))
+    .find((each) => each.x >= plot.x0 && each.x + w <= plot.x1 && !boxes.clash(each));
+  if (box) boxes.take(box);
+  return { x, y, words, at: box ? { x: box.x, y: box.y + TEXT_H } : null };
+}
+
+export function paintSteepest(parts: MarksParts, { x, y, words, at }: Steepest): void {
+  dot(parts.ink, x, y, WHITE, 3, 1);
   if (at) writeName(parts, words, at);
 }
 

@@ -21,6 +21,7 @@ import {
   paintPlaces,
   paintSteepest,
   placeMarks,
+  placeSteepest,
 } from './paint-marks.ts';
 import { paintLine, paintMountain, paintSnow } from './paint-profile.ts';
 import { paintAxes, paintBars, paintNoSignal, paintSnowGaps } from './paint-scales.ts';
@@ -144,6 +145,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     const parts = { ink, line: shown, plot, boxes };
     const readings = cover;
     const places = placeMarks(parts);
+    const steepest = placeSteepest(parts);
     for (const layer of [
       () => paintMountain(ink, shown, plot),
       () => paintSnow(ink, shown, plot, options),
@@ -155,7 +157,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
       () => paintPlaces(parts, places),
       () => paintLifts(parts),
       () => paintNotes(parts, marks),
-      () => paintSteepest(parts),
+      () => steepest && paintSteepest(parts, steepest),
       () => paintSnowName(parts, options),
       () => paintAxes(ink, shown, plot),
       () => paintKey(ink, shown, plot, options),

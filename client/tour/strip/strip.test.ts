@@ -7,7 +7,7 @@ import { createLineMoon } from './line-moon.ts';
 import { createLineSun } from './line-sun.ts';
 import { paintCursor } from './paint-cursor.ts';
 import { lineKey } from './paint-key.ts';
-import { paintFlags, placeMarks } from './paint-marks.ts';
+import { paintFlags, placeMarks, placeSteepest } from './paint-marks.ts';
 import type { Ink } from './paint-profile.ts';
 import { plotOf, runsOf } from './plot.ts';
 import { createProfileStrip } from './profile-strip.ts';
@@ -215,6 +215,17 @@ test('names over the profile never lie on each other: the lower summit goes with
     ['Far top', 370],
   ]);
   expect(boxes.place(60, 590, 100)?.x).toBe(530);
+});
+
+test.each([
+  ['up', [2000, 2020, 2040], -20],
+  ['down', [2040, 2020, 2000], 0],
+])('the steepest angle of a way %s stands clear of the line', (_, h, aside) => {
+  const line = lineOf({}, { h, slope: flat(38) }, {});
+  const plot = plotOf(line, { w: 600, h: 240, bars: 3, hasFlags: false });
+  const ink = { measureText: () => ({ width: 20 }) } as unknown as Ink;
+  const steepest = placeSteepest({ ink, line, plot, boxes: createBoxes(plot) });
+  expect(steepest).toMatchObject({ words: '38°', at: { x: plot.X(100) + aside } });
 });
 
 test('the words of a flag never stand over another flag', () => {
