@@ -184,8 +184,7 @@ export function startApp(phone?: StartedPhone): void {
   const sheets = createSheets(ctx);
   add(made, sheets);
 
-  const instants = createSharedInstants(ctx);
-  const { loadBulletin, writeHalf } = bulletinDoor(ctx, instants);
+  const { loadBulletin, writeHalf } = bulletinDoor(ctx);
   const { writeHour } = createSunAddress(ctx, () => writeLayerAddress(ctx));
   const avalanche = createAvalancheCover(ctx, loadBulletin);
   add(near, { avalanche });
@@ -237,6 +236,7 @@ export function startApp(phone?: StartedPhone): void {
     placeWeather: placeWeather.show,
     closePlaceWeather: placeWeather.close,
   });
+  const instants = createSharedInstants(ctx);
   const lineTemperature = createLineTemperature(ctx, instants, late.promise);
   const extras = createExtras(ctx, {
     onShadowsSwitched: instants.shadowsSwitched,

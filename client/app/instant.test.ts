@@ -9,7 +9,7 @@ import { shellNews } from './shell-news.ts';
 
 function setUp(startsOn = false) {
   const clock = fakeRuntime();
-  const castShadows = createCastShadows({ clock, coarse: true, poke: () => {} } as never);
+  const castShadows = createCastShadows({ clock, date: () => null, poke() {} } as never);
   castShadows.setOn(startsOn);
   const neighbours = fakeNeighbours();
   const kept: unknown[] = [];

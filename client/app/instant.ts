@@ -12,10 +12,6 @@ export const chosenMinutes = ({ map, neighbours }: Pick<ShellContext, 'map' | 'n
 
 export interface SharedInstants {
   timeFor(owner: string): SharedInstant;
-  /** A clock shows it, and whoever reads an hour there takes all that is told for that hour's. */
-  readonly isSeen: boolean;
-  /** Calls back when day, hour or `isSeen` change. */
-  listen(changed: () => void): void;
   /** The reader has used the shadows' switch: the strip leaves it there. */
   shadowsSwitched(): void;
 }
@@ -53,11 +49,6 @@ export function createSharedInstants(
   }
 
   return {
-    get isSeen() {
-      return holders.size > 0;
-    },
-    listen: (changed) => void clocks.on('clock', changed),
-
     shadowsSwitched() {
       if (borrowed) borrowed.isUsers = true;
     },
@@ -73,16 +64,12 @@ export function createSharedInstants(
       setDate(iso) {
         if (iso !== env.row()?.date) void ctx.setDate(rowOf(iso));
       },
-      hold() {
-        holders.add(owner);
-        clocks.tell();
-      },
+      hold: () => void holders.add(owner),
       release() {
         holders.delete(owner);
         if (owner === STRIP && !neighbours.tourView.isOnShow) revertStripShadows();
         // With the shadows on, the sun's ring keeps the hour.
         if (!holders.size && !shadows.on) shadows.setTime(null);
-        clocks.tell();
       },
     }),
   };

@@ -101,11 +101,28 @@ test.each([
   expect(lightOf({ sun: { az: 180, el: sunEl }, moon })).toMatchObject(light);
 });
 
+test('a day ahead stands at ten until somebody sets an hour, any other at the present time', () => {
+  const clock = fakeRuntime(Date.UTC(2027, 0, 20, 21)); // 22:00 in Vienna
+  const hoursOn = (date: string, time?: number) => {
+    const options: Partial<CastShadowsOptions> = { clock, date: () => date, poke() {}, time };
+    const shadows = createCastShadows(options as CastShadowsOptions);
+    const before = shadows.minutes() / 60;
+    shadows.setTime(15 * 60);
+    return [before, shadows.minutes() / 60];
+  };
+  expect(['2027-01-19', '2027-01-20', '2027-01-21'].map((date) => hoursOn(date))).toEqual([
+    [22, 15],
+    [22, 15],
+    [10, 15],
+  ]);
+  expect(hoursOn('2027-01-21', 13 * 60)).toEqual([13, 15]);
+});
+
 test('the sun stands at the true hour, also on a device whose clock is wrong', () => {
   const noonMs = Date.UTC(2027, 0, 20, 11);
   const clock = fakeRuntime(noonMs - 3 * 3_600_000);
   setSiteClock([clock.nowMs(), clock.nowMs()], [noonMs, noonMs]);
-  const options: Partial<CastShadowsOptions> = { clock };
+  const options: Partial<CastShadowsOptions> = { clock, date: () => null };
   expect(createCastShadows(options as CastShadowsOptions).minutes()).toBe(12 * 60);
   setSiteClock([0, 0], [0, 0]);
 });

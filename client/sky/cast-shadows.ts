@@ -1,6 +1,6 @@
 // The hour that the map shows, and the light of sun or moon at that hour: night, golden hour, and the shadows
 // that mountains cast on each other. Nothing of it exists until it is switched on.
-import { innsbruckMinutes } from '../core/days/dates.ts';
+import { innsbruckMinutes, innsbruckToday } from '../core/days/dates.ts';
 import { viennaInstant } from '../core/days/vienna-clock.ts';
 import { loadModule } from '../core/load-module.ts';
 import { smoothstep } from '../geo/smoothstep.ts';
@@ -14,6 +14,11 @@ import type { ShadowRaster } from './shadow-raster.ts';
 type View = Parameters<CastShadows['update']>[0];
 
 const DAY_MIN = 1440;
+/**
+ * Of a day ahead: people plan in the evening, and nobody sets out then. By ten the winter sun has reached the first
+ * slopes, and the danger is still the morning's, with which a day ahead begins.
+ */
+const AHEAD_MIN = 10 * 60;
 /** Steps of a strength that nobody sees. */
 const STEP = 1e-4;
 const [FADE_FROM, FADE_TO] = CAST_SHADOW_DEFAULTS.csFadeEl;
@@ -48,14 +53,20 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
   let raster: ShadowRaster | null = null;
   let isLoading = false;
 
-  const minutes = () => override ?? innsbruckMinutes(clock.nowMs());
+  function minutes(): number {
+    if (override !== null) return override;
+    const [date, nowMs] = [options.date(), clock.nowMs()];
+    const isAhead = date !== null && date > innsbruckToday(nowMs);
+    return isAhead ? AHEAD_MIN : innsbruckMinutes(nowMs);
+  }
 
   function tell(): void {
     poke();
     for (const changed of [...listeners]) changed();
   }
 
-  function place({ frame, target, date }: View): void {
+  function place({ frame, target }: View): void {
+    const date = options.date();
     if (!date) {
       bodies = null;
       lastSeen = [];

@@ -20,6 +20,7 @@ function mapWithShadows() {
     coarse: true,
     clock: runtime,
     time: 720,
+    date: () => '2027-01-20',
     poke: () => map.pokes++,
   });
   const target = new Vector3();
@@ -36,7 +37,7 @@ function mapWithShadows() {
       let changed = 0;
       for (let i = 0; i < times; i++) {
         const scene = merc as unknown as MapTerrainScene;
-        const view = { scene, shared, frame, target, dist: 4000, date: '2027-01-20' };
+        const view = { scene, shared, frame, target, dist: 4000 };
         if (shadows.update(view)) changed++;
         alps.draw(false);
         await runtime.advance(50);

@@ -10,6 +10,7 @@ const shadows = createCastShadows({
   clock: browserRuntime,
   coarse: false,
   time: 720,
+  date: () => seen.day,
   poke: () => {},
 } as unknown as Parameters<typeof createCastShadows>[0]);
 

@@ -141,6 +141,22 @@ export function moonStart(widthPx: number): { isTold: boolean; beyondPx: number 
   return { isTold: mark.querySelector('span')!.checkVisibility(), beyondPx };
 }
 
+/** The hours that a clock sets on its way to the next day and back, while nobody has set one and each day has its own. */
+export function hoursSetByArrows(): number[] {
+  const set: number[] = [];
+  let date = DAY;
+  const { head } = createDayClock({
+    ctl: () => ({
+      when: () => ({ date, minutes: date === DAY ? 1042 : 600 }),
+      setDate: (iso) => void (date = iso),
+      setMinutes: (minutes) => void set.push(minutes),
+    }),
+    days: () => [DAY, NEXT_DAY].map((each) => ({ date: each, lo: 0, hi: 1435 })),
+  });
+  for (const arrow of [...head.querySelectorAll('button')].reverse()) arrow.click();
+  return date === DAY ? set : [Number.NaN];
+}
+
 /**
  * Where a page stands whose calendar ends a day after the shown one, once a tour's clock without the shown day has come,
  * and then its start by the full moon of next month is pressed.

@@ -110,6 +110,11 @@ test('a tour leaves the shown day and hour alone, and names the night of its sta
   });
 });
 
+test('the arrows of a clock set no hour where nobody has', async ({ lab }) => {
+  const { hoursSetByArrows } = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
+  expect(await hoursSetByArrows()).toEqual([]);
+});
+
 test('a best start late in the day is told within the hours of the clock', async ({ lab }) => {
   const { moonStart } = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
   const { isTold, beyondPx } = await moonStart(620);

@@ -2,7 +2,6 @@
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
-import type { SharedInstants } from '../instant.ts';
 import { writeLayerAddress } from '../layers/layer-address.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -14,17 +13,14 @@ export interface BulletinDoor {
   writeHalf(address: URL): void;
 }
 
-export function bulletinDoor(
-  ctx: ShellContext,
-  instants: Pick<SharedInstants, 'isSeen' | 'listen'>,
-): BulletinDoor {
+export function bulletinDoor(ctx: ShellContext): BulletinDoor {
   let half: () => string | null = () => ctx.q.get('avyperiod');
   let named = half();
 
   return {
     loadBulletin: loadOnce(async () => {
       const { openBulletin } = await loadModule(() => import('./open-bulletin.ts'));
-      const bulletin = openBulletin(ctx, instants);
+      const bulletin = openBulletin(ctx);
       half = bulletin.chosenHalf;
       bulletin.listen(() => {
         if (half() !== named) writeLayerAddress(ctx);

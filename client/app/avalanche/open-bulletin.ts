@@ -3,7 +3,7 @@ import { createShownBulletin, type ShownBulletin } from '../../avalanche/day/sho
 import { isoDay } from '../../bulletins/issue/validity.ts';
 import { getJSON } from '../../core/net/netcache.ts';
 import { whileSeen } from '../../core/while-seen.ts';
-import { chosenMinutes, type SharedInstants } from '../instant.ts';
+import { chosenMinutes } from '../instant.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 /** Less than the minute after which `whileSeen` asks: a timer that is a moment early would miss a turn. */
@@ -11,9 +11,8 @@ const LOOK_MS = 30_000;
 
 export function openBulletin(
   ctx: Pick<ShellContext, 'S' | 'map' | 'neighbours' | 'news' | 'q' | 'roots' | 'runtime'>,
-  instants: Pick<SharedInstants, 'isSeen' | 'listen'>,
 ): ShownBulletin {
-  const { S, neighbours, news, q, roots, runtime } = ctx;
+  const { S, map, neighbours, news, q, roots, runtime } = ctx;
   const shown = S.rows[neighbours.wxPreview.committed ?? S.dateIdx];
   /** The link's, which ends with its day. */
   const half = shown && shown.date !== (q.get('date') ?? shown.date) ? null : q.get('avyperiod');
@@ -29,9 +28,8 @@ export function openBulletin(
     period: half === 'afternoon' ? half : null,
     minutes: () => chosenMinutes(ctx),
     hasSun: () => chosenMinutes(ctx) !== null,
-    isClockSeen: () => instants.isSeen,
   });
-  instants.listen(bulletin.clockMoved);
+  map.castShadows.listen(bulletin.clockMoved);
   news.day.on('avalanche', ({ row, preview, fromUser }) => {
     if (!preview) bulletin.setDay(row.date, fromUser);
   });

@@ -24,7 +24,7 @@ async function openPage() {
   vi.stubGlobal('navigator', { onLine: true });
   vi.stubGlobal('fetch', async () => Response.json({ dates }));
   const S = startState({} as ImageryRegistry, 1);
-  const castShadows = createCastShadows({ clock: runtime, poke() {} } as never);
+  const castShadows = createCastShadows({ clock: runtime, date: () => null, poke() {} } as never);
   const news = shellNews();
   const ctx = {
     S,
@@ -62,8 +62,6 @@ async function openPage() {
   return { ctx, S, runtime, castShadows, forecast };
 }
 
-const UNSEEN = { isSeen: false, listen() {} };
-
 test.each([
   ['end with today', 0, '2027-01-21', 840, null, 'morning'],
   ['stay with tomorrow, which has come', 1, '2027-01-21', 660, 660, 'afternoon'],
@@ -72,7 +70,7 @@ test.each([
   'on a page that is open over night, hour and half %s',
   async (_, ahead, day, set, hour, half) => {
     const { ctx, S, runtime, castShadows, forecast } = await openPage();
-    const bulletin = openBulletin(ctx, UNSEEN);
+    const bulletin = openBulletin(ctx);
     if (ahead) await ctx.setDate(S.dateIdx + ahead);
     castShadows.setTime(set);
     bulletin.showHalf('afternoon');
@@ -88,5 +86,5 @@ test("a link's half that nobody has used ends with its day, too", async () => {
   const { ctx, runtime, forecast } = await openPage();
   runtime.sleep(16 * HOUR_MS);
   await forecast.refreshCurrent();
-  expect(openBulletin(ctx, UNSEEN).days.period()).toBe('morning');
+  expect(openBulletin(ctx).days.period()).toBe('morning');
 });

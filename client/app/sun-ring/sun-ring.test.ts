@@ -87,6 +87,7 @@ test('whoever sets the hour, the address takes the first at once, the last for s
   const shadows = createCastShadows({
     clock: runtime,
     time: 420,
+    date: () => null,
     poke() {},
   } as Partial<CastShadowsOptions> as CastShadowsOptions);
   const wxPreview = { before: null as { override: number | null } | null };

@@ -45,8 +45,6 @@ export interface BulletinDayParts {
   /** The page's sun clock: minutes after midnight in Vienna, and whether somebody has set it. */
   readonly minutes?: (() => number | null) | null;
   readonly hasSun?: (() => boolean) | null;
-  /** A clock on the screen tells the hour, set or not: the shown half goes with it. */
-  readonly isClockSeen?: () => boolean;
 }
 
 /** "issue": another day, half of the day or bulletin speaks; "words": texts have come that belong to it. */
@@ -136,13 +134,13 @@ export class BulletinDay {
    * The half that the page's clock stands in, whatever somebody chose. An hour that was set stays set while today goes
    * on, but the morning's danger does not last with it.
    */
-  clockHalf(isSeen = this.#parts.isClockSeen?.()): Period {
+  clockHalf(): Period {
     const { minutes, hasSun } = this.#parts;
     const day = this.wantedDay();
     const now = this.nowMs();
     const setMin = minutes?.() ?? null;
     const isPast = setMin !== null && day === this.today() && setMin < viennaMinutes(now);
-    return periodOf({ minutes: isPast ? null : setMin, day, now, hasSun: isSeen || hasSun?.() });
+    return periodOf({ minutes: isPast ? null : setMin, day, now, hasSun: hasSun?.() });
   }
 
   /** The half of the day that is not shown; null where no bulletin speaks for it. */

@@ -83,13 +83,10 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   };
   const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
-  /**
-   * The half without anybody's press: by the true hour, and by the one that is set for the sun. A clock that only comes
-   * on the screen, or goes, ends no press.
-   */
+  /** The half without anybody's press: by the true hour, and by the one that is set for the sun. */
   function clock(): string {
     const half = periodOf({ day: days.wantedDay(), now: days.nowMs() });
-    return `${half} ${days.clockHalf(false)}`;
+    return `${half} ${days.clockHalf()}`;
   }
   let pressedAt = '';
   let ended = 0;

@@ -135,7 +135,6 @@ export function createLoop(ctx: MapContext): LoopShare {
       frame: S.frame,
       target: ctx.controls.target,
       dist: ctx.viewDistance(),
-      date: ctx.env.row()?.date ?? null,
     });
   }
 

@@ -11,14 +11,16 @@ export interface CastShadowsOptions {
   /** A phone: a smaller raster. */
   readonly coarse: boolean;
   readonly clock: Clock;
-  /** Minutes of the day to start at; the present time when not given. */
+  /** Minutes of the day to start at, as if somebody had set them. */
   readonly time?: number;
+  /** The shown day; null before there is one. */
+  date(): string | null;
   poke(): void;
 }
 
 export interface CastShadows {
   readonly on: boolean;
-  /** Minutes of the day as somebody set them; null follows the clock. */
+  /** Minutes of the day as somebody set them; null is the present time, or ten on a day ahead. */
   readonly override: number | null;
   /** Over the look point at the hour shown; null while no day is. */
   readonly bodies: SkyBodies | null;
@@ -37,7 +39,6 @@ export interface CastShadows {
     readonly frame: Frame;
     readonly target: Vector3Like;
     readonly dist: number;
-    readonly date: string | null;
   }): boolean;
   resetGL(): void;
   /** For tests and measurements: four bytes a texel from the north-west, the first 0 in shadow. */

@@ -56,6 +56,7 @@ export function createSceneExtras(ctx: MapContext): ExtrasShare {
     coarse: QUALITY.coarse,
     clock: runtime,
     time: parseSunParam(q.get(SUN_PARAM)),
+    date: () => env.row()?.date ?? null,
     poke: () => ctx.poke(),
   });
   // The sky goes on changing these colours.

@@ -6,8 +6,6 @@ export interface CoveredDay {
   readonly hi: number;
 }
 
-const STEP_MIN = 5;
-
 export const dayOf = (days: readonly CoveredDay[], date: string | null): CoveredDay | undefined =>
   days.find((day) => day.date === date);
 
@@ -23,7 +21,3 @@ export function dayBeside(
 
 export const within = (minutes: number, { lo, hi }: CoveredDay): number =>
   Math.max(lo, Math.min(hi, minutes));
-
-/** The hour to keep on another day. */
-export const keptMinutes = (minutes: number, day: CoveredDay): number =>
-  Number.isFinite(minutes) ? within(STEP_MIN * Math.floor(minutes / STEP_MIN + 0.5), day) : day.lo;

@@ -5,7 +5,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { SharedInstant } from '../../neighbours/shared-instant.ts';
 import { clockText } from './clock-text.ts';
-import { type CoveredDay, dayBeside, dayOf, keptMinutes, within } from './covered-days.ts';
+import { type CoveredDay, dayBeside, dayOf, within } from './covered-days.ts';
 import './day-clock.css';
 import { createStartMark } from './start-mark.ts';
 
@@ -87,11 +87,13 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
 
   function step(by: 1 | -1): void {
     const instant = ctl();
-    const { date = null, minutes = Number.NaN } = instant?.when() ?? {};
+    const date = instant?.when().date;
     const target = date && dayBeside(days(), date, by);
     if (!instant || !target) return;
-    const kept = keptMinutes(minutes, target);
     instant.setDate(target.date);
+    // Without a set hour, each day has its own.
+    const { minutes } = instant.when();
+    const kept = within(minutes, target);
     if (kept !== minutes) instant.setMinutes(kept);
   }
   back.addEventListener('click', () => step(-1));
