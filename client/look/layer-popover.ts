@@ -261,7 +261,8 @@ export function createLayerSelector(
     { capture: true },
   );
   window.addEventListener('resize', place);
-  new ResizeObserver(place).observe(root);
+  const sizes = new ResizeObserver(place);
+  for (const each of [root, ...groups.map(({ flyout }) => flyout)]) sizes.observe(each);
 
   return {
     close,
@@ -273,7 +274,6 @@ export function createLayerSelector(
     sync(state) {
       shown = state;
       paint();
-      place();
     },
   };
 }

@@ -3,7 +3,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
-import { expect, labIn, test } from '../harness.ts';
+import { answering, expect, labIn, test } from '../harness.ts';
 import { sizeOf, WINDOWS } from '../windows.ts';
 
 const { PICTURES, GROUND } = process.env;
@@ -86,6 +86,18 @@ test('a spot leaves a phone a third of its window for the map', async ({ open })
     });
   }
   expect(Object.entries(shares).filter(([, share]) => share < 1 / 3)).toEqual([]);
+}, 120_000);
+
+test('in a column of layers, the headings below make way for an open box that grows', async ({
+  site,
+}) => {
+  const page = await site('#snow,@46.97_11.1,d14k,v2', { viewport: { width: 820, height: 1180 } });
+  await answering(page);
+  const heading = (name: string) => page.locator('.layer-heading', { hasText: name });
+  await heading('Snow').click();
+  await page.locator('#layerSnow [data-layer="powder"]').click(); // its days come in
+  await heading('Terrain').click({ timeout: 10_000 });
+  await page.locator('#layerTerrain').waitFor();
 }, 120_000);
 
 test('names and signs make room for what is read over the map', async ({ open }) => {
