@@ -32,6 +32,7 @@ export function showList(sharedCount: number): void {
     select() {},
     openPublished: (slug) => void opened.push(slug),
     resetFilters() {},
+    dropText: () => void opened.push('no text'),
     showUnsafe() {},
     lookOnScreen: () => void opened.push('on screen'),
     zoomOut: (km) => void opened.push(`${km} km`),

@@ -43,6 +43,9 @@ test('a list without tours leads on, and never to where it is', async ({ lab }) 
   await narrow(0);
   const empty = page.locator('.empty');
   expect(await empty.innerText()).toMatch(/^No tour matches\.\s+Reset filters$/);
+  await narrow(0, 'Hohe Mut');
+  await page.getByRole('button', { name: 'Without “Hohe Mut”' }).click();
+  expect(await pressed()).toEqual(['no text']);
   await narrow(0, '', null, false);
   expect(await empty.innerText()).toBe('No tour on screen.');
   await narrow(0, '', null, true, 3);

@@ -93,9 +93,7 @@ export function createPlaceSearch(
     onPick: open,
     onTourFinder(text, place) {
       const around = place && { name: place.name, lon: place.lon, lat: place.lat };
-      void neighbours.openTourFinder(
-        around ? { text, place: around } : text ? { text } : undefined,
-      );
+      void neighbours.openTourFinder({ text, place: around });
     },
     async onNeedTours() {
       if (!tours) {

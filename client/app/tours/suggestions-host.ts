@@ -57,7 +57,7 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
     publishedTours: async () => asShared(await (await tours.published()).sharedTours()),
     ...(readServices().encyclopedia && { loadWiki }),
 
-    more: () => void neighbours.openTourFinder({ scope: 'screen', sort: 'best' }),
+    more: () => void neighbours.openTourFinder({ text: '', scope: 'screen', sort: 'best' }),
     onClose: () => neighbours.mapOv.set('suggest', false),
     async openPublishedTour(slug) {
       await (await tours.published()).openPublishedTour(slug);

@@ -45,6 +45,8 @@ export interface TourListParts {
   select(key: string): void;
   openPublished(slug: string): void;
   resetFilters(): void;
+  /** The filters stay. */
+  dropText(): void;
   /** Those that the avalanche check hides come back, each with its warning. */
   showUnsafe(): void;
   lookOnScreen(): void;
@@ -193,7 +195,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   }
 
   function nothingFound(): HTMLElement {
-    const { isOnScreen, isFiltered, nextKm, unsafe } = view;
+    const { isOnScreen, isFiltered, nextKm, unsafe, text } = view;
     const before = (words: string) => (isFiltered || unsafe ? ` ${t(words)} ` : ' ');
     const zoomOut = () => parts.zoomOut(nextKm ?? 0);
     const hidden = [
@@ -203,6 +205,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     ];
     const unmatched = [
       t(isOnScreen && !isFiltered ? 'No tour on screen.' : 'No tour matches.'),
+      ...(text ? [' ', chip(t('Without “{text}”', { text }), parts.dropText)] : []),
       ...(isFiltered ? [' ', chip(t('Reset filters'), parts.resetFilters)] : []),
     ];
     return h(

@@ -171,6 +171,10 @@ function build(parts: FinderParts) {
   const list = createTourList(view.list, {
     wordsOf,
     resetFilters,
+    dropText() {
+      dropText();
+      void refresh();
+    },
     showUnsafe() {
       state.avy = 'warn';
       store();
@@ -256,13 +260,15 @@ function build(parts: FinderParts) {
     return places;
   }
 
+  function dropText(): void {
+    search.text = '';
+    field.value = '';
+  }
+
   function pickPlace(place: NonNullable<Search['place']>): void {
     search.place = place;
     // The map's search hands on what was typed there, and no tour bears a town's name.
-    if (normalizeSearchText(place.name).includes(normalizeSearchText(search.text))) {
-      search.text = '';
-      field.value = '';
-    }
+    if (normalizeSearchText(place.name).includes(normalizeSearchText(search.text))) dropText();
     state.scope = 'place';
     travel.note = '';
     popover.close(true);
@@ -281,8 +287,8 @@ function build(parts: FinderParts) {
   function resetFilters(): void {
     popover.close(true);
     Object.assign(state, DEF);
-    Object.assign(search, { text: '', place: null });
-    field.value = '';
+    search.place = null;
+    dropText();
     setScope('near');
   }
 

@@ -701,6 +701,7 @@ export const tours: Rows = {
   ],
   '{n} sources': ['{n} Quellen', '{n} sources', '{n} fonti', '{n} fuentes'],
   'Filter places…': ['Orte filtern…', 'Filtrer les lieux…', 'Filtra i luoghi…', 'Filtrar lugares…'],
+  'Without “{text}”': ['Ohne „{text}“', 'Sans « {text} »', 'Senza «{text}»', 'Sin «{text}»'],
   'Reset filters': [
     'Filter zurücksetzen',
     'Réinitialiser les filtres',
