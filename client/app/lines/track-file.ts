@@ -7,6 +7,7 @@ import { isOpen } from '../../core/panel-focus.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import type { OverlayManager } from '../../map/ports/extras.ts';
 import type { TourNewsDetail } from '../../phone/saves/tour-news.ts';
+import { TOUR_FILES } from '../../route/document/types.ts';
 import type { LineCursor } from '../../spot/line-cursor.ts';
 import type { TileReader } from '../../spot/line-source.ts';
 import { fmtSnow } from '../../spot/snow-text.ts';
@@ -118,6 +119,7 @@ export function createTrackFile(
   paintRows();
   mqPhone.addEventListener('change', paintRows);
 
+  $('gpxFile').accept = TOUR_FILES;
   $('mGpx').addEventListener('click', () => {
     if (mqPhone.matches) env.toast(t('Loading a GPX tour needs the desktop for now'));
     else $('gpxFile').click();

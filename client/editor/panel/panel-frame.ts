@@ -1,6 +1,7 @@
 // The editor's panel, built once: one column, in which the day's numbers follow the legs.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { TOUR_FILES } from '../../route/document/types.ts';
 
 const MOST_LETTERS = 80;
 
@@ -80,7 +81,7 @@ export function createPanelFrame(
   );
   const file = h('input');
   file.type = 'file';
-  file.accept = '.tour,.velmora,.gpx,.json,application/json,application/gpx+xml';
+  file.accept = TOUR_FILES;
   file.hidden = true;
   const files = h('div', 'te-files', open, gpx, save, publish, file);
   const summary = withId('tourSum', h('section', '', day, lack, totals, tickets, hazards, credit));

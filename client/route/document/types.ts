@@ -5,6 +5,8 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 export const SCHEMA = 'velmora.route.v1';
 export const EXT = '.tour';
 export const MIME = 'application/vnd.velmora.tour+json';
+/** What a field offers for a tour to be read from. */
+export const TOUR_FILES = '.tour,.velmora,.gpx,.json,application/json,application/gpx+xml';
 
 export const MODES = [
   'skin',
