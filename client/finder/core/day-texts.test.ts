@@ -8,7 +8,11 @@ const FLAGGED = { ...LISTED, listed: false, why: 'avalanche' };
 test('a slot is empty only when nobody knows', () => {
   const values = (record: TourDayRecord | null) => daySlots(record).map(({ value }) => value);
   expect(values({ ...LISTED, new1: 0, new5: 7, l: 3 })).toEqual(['0', '7 cm', 'avalanche 3']);
-  expect(values({ ...LISTED, unscored: true, new5: 7.5 })).toEqual(['', '8 cm', '']);
+  expect(values({ ...LISTED, unscored: true, new5: 7.5 })).toEqual([
+    '',
+    '8 cm',
+    'Avalanche danger unknown',
+  ]);
   expect(values(null)).toEqual(['', '', '']);
   expect(values({ ...FLAGGED, l: 2 })).toEqual([
     "Not on today's list: avalanche",

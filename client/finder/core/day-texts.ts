@@ -146,6 +146,7 @@ const besideDanger = (told: string, record: TourDayRecord): string =>
   joined(told, (told || isNumber(record.l)) && dangerText(record));
 
 interface DaySlot {
+  /** Empty where nobody knows. */
   readonly value: string;
   readonly label: string;
   /** Why there is no value. */
@@ -172,7 +173,7 @@ export function daySlots(record: TourDayAnswer, date?: string | null): DaySlot[]
       why: t('New snow for this tour is not in the daily table yet'),
     },
     {
-      value: record && isNumber(record.l) ? dangerText(record) : '',
+      value: record ? dangerText(record) : '',
       label: '',
       why: onDay(date, "Today's avalanche check is not available for this tour yet"),
     },

@@ -1,4 +1,5 @@
-// The elements of a tour's day beside its name. What is not known is a dash that says so.
+// The elements of a tour's day beside its name. Where nothing is known, a dash says why; beside a depth of snow it would
+// pass for a minus.
 import './day-slots.css';
 import { fmtDate } from '../../core/days/dates.ts';
 import { isToday, onDay } from '../../core/days/day-words.ts';
@@ -19,10 +20,12 @@ const dayName = (date: string | null) => (date && !isToday(date) ? fmtDate(date)
 
 export function slotsHTML(record: TourDayAnswer, date: string | null): HTMLElement {
   const day = dayName(date);
-  const slots = daySlots(record, date).map(({ value, label, why }) =>
-    value ? h('span', '', h('b', '', value), label && ` ${label}`) : dash(why),
-  );
-  return h('span', 'tg-slots', ...slots, day && h('span', '', day));
+  const slots = daySlots(record, date);
+  const known = slots
+    .filter(({ value }) => value)
+    .map(({ value, label }) => h('span', '', h('b', '', value), label && ` ${label}`));
+  const told = known.length ? known : [dash(slots.map(({ why }) => why).join('\n'))];
+  return h('span', 'tg-slots', ...told, day && h('span', '', day));
 }
 
 export function waySnowHTML(record: TourDayAnswer, date: string | null): HTMLElement {
