@@ -5,7 +5,8 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, splitLeg } from '../../route/document/edit.ts';
 import { drawUuid, newRoute } from '../../route/document/new-route.ts';
 import { addNote, carryNotes } from '../../route/document/notes.ts';
-import { legs, nodeById } from '../../route/document/read.ts';
+import type { GpxPlace } from '../../route/document/parse-gpx.ts';
+import { legs, nodeById, nodes } from '../../route/document/read.ts';
 import { parse } from '../../route/document/text.ts';
 import { setTitle } from '../../route/document/title.ts';
 import type { Mode, TourDocument } from '../../route/document/types.ts';
@@ -21,6 +22,7 @@ import { nearby } from '../../tour/name/near-places.ts';
 import { soundTour } from '../document/sound-tour.ts';
 import { isHollow, isTooMuch, isTooWide } from '../document/tour-size.ts';
 import type { TourEditorHost } from '../host.ts';
+import { isPlace } from '../panel/places.ts';
 
 export interface TourFileParts {
   readonly host: Pick<TourEditorHost, 'huts' | 'stops' | 'places'>;
@@ -33,6 +35,8 @@ const HUT_M = 150;
 const STOP_M = 150;
 const PEAK_M = 120;
 const AT_END_M = 25;
+/** Files round their degrees. */
+const SAME_M = 1;
 /** Around a place that a GPX file has a note of: notes are drawings. */
 const NOTE_M = 20;
 const NOTE_CORNERS = 8;
@@ -66,6 +70,7 @@ export async function readTourFile(
   const title = read.name || name.replace(/\.gpx$/i, '');
   const doc = read.own ? newRoute() : await tourOfLines(title, read.lines, parts);
   for (const { coords, ...leg } of read.own ?? []) append(doc, coords, leg);
+  if (read.own) namePlaces(doc, read.places);
   for (const { at, text } of read.notes) addNote(doc, { coords: ringAround(at), area: true, text });
   setTitle(doc, title, false);
   const [fault] = validate(doc);
@@ -170,6 +175,17 @@ async function appendTrack(
 
 /** By the ground that has come since, where that lacked some. Whatever a hand has done to its legs is lost. */
 export const cutAnew = (doc: TourDocument): void => lacking.get(doc)?.();
+
+/** By the file itself: nothing else would tell which stop or hut its maker meant. */
+function namePlaces(doc: TourDocument, places: readonly GpxPlace[]): void {
+  for (const { at, kind, name } of places) {
+    if (!isPlace(kind)) continue;
+    for (const { geometry, properties } of nodes(doc)) {
+      if (metresApart(at, geometry.coordinates) > SAME_M) continue;
+      Object.assign(properties, { kind, ...(name !== kind && { name }) });
+    }
+  }
+}
 
 function nameHut(doc: TourDocument, hut: NamedPlace): void {
   const [near] = legs(doc, 'main')

@@ -126,6 +126,9 @@ test('what the page has written as GPX comes back leg by leg', async () => {
   const ref = { src: 'gpx', kind: 'lift', name: 'Karbahn' } as const;
   addLeg(tour, { coords: [beside(-2500), beside(-1500)], mode: 'lift', ref });
   addLeg(tour, { coords: [beside(-1500), SUMMIT], mode: 'boot' });
+  const [start, , , top] = nodes(tour);
+  Object.assign(start.properties, { kind: 'bus', name: 'Vent Ortsmitte' });
+  top.properties.kind = 'summit';
   addNote(tour, { coords: [beside(-900), beside(-700)], text: 'Cornice: stay left' });
   const doc = await readTourFile(
     { name: 'own.gpx', text: async () => toGpx(tour) },
@@ -134,6 +137,11 @@ test('what the page has written as GPX comes back leg by leg', async () => {
   expect(legs(doc).map(({ properties: { mode, ref: own } }) => [mode, own?.name])).toEqual([
     ['lift', 'Karbahn'],
     ['boot', undefined],
+  ]);
+  expect(nodes(doc).map(({ properties: { kind, name } }) => [kind, name])).toEqual([
+    ['bus', 'Vent Ortsmitte'],
+    ['via', undefined],
+    ['summit', undefined],
   ]);
   const [note, ...others] = notes(doc);
   expect([note.properties.text, others]).toEqual(['Cornice: stay left', []]);

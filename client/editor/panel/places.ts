@@ -18,7 +18,7 @@ export interface Place {
 /** Some names end in the height, which files have in bare digits. */
 const HEIGHT = /\d+(?= m$)/;
 
-const isPlace = (kind: NodeKind): kind is Place['kind'] => Object.hasOwn(UNNAMED, kind);
+export const isPlace = (kind: string): kind is Place['kind'] => Object.hasOwn(UNNAMED, kind);
 
 /** Null for a mere point of the route. */
 export function placeOfNode(node: TourNode | undefined): Place | null {

@@ -206,8 +206,8 @@ test.each([
     [seg([10.1, 46.1, 900], [10.2, 46.2], [0, 42.7])],
   ],
 ])('the file of %s becomes a tour', (_, text, name, segs) => {
-  const { notes: _notes, ...line } = parseGpx(text);
-  expect(line).toEqual({ name, segs });
+  const line = parseGpx(text);
+  expect(line).toMatchObject({ name, segs });
   const tour = fromGpx(line);
   expect(validate(tour)).toEqual([]);
   expect(legs(tour).map(({ geometry }) => geometry.coordinates.length)).toEqual(

@@ -41,6 +41,14 @@ export interface GpxNote {
   readonly text: string;
 }
 
+/** A point of the tour, as its huts and summits are. */
+export interface GpxPlace {
+  readonly at: LonLat;
+  readonly kind: string;
+  /** Its kind once more, where it has no name. */
+  readonly name: string;
+}
+
 export interface GpxLine {
   /** Empty when the file names nothing. */
   name: string;
@@ -49,6 +57,8 @@ export interface GpxLine {
 
 export interface ParsedGpx extends GpxLine {
   notes: readonly GpxNote[];
+  /** In files of this page, which tell them from notes. */
+  places: readonly GpxPlace[];
 }
 
 const wordsOf = (element?: XmlElement): string => (element ? textOf(element).trim() : '');
@@ -82,15 +92,21 @@ export function parseGpx(text: string): ParsedGpx {
   // Authors, places and the points of a route have names too.
   const named = [first('trk') ?? first('rte'), first('metadata'), all[0]];
   const name = named.map((of) => of && childOf(all, of, 'name')).find(Boolean);
-  const notes = find('wpt').flatMap((place): GpxNote[] => {
+  const notes: GpxNote[] = [];
+  const places: GpxPlace[] = [];
+  for (const place of find('wpt')) {
     const wordOf = (tag: string) => wordsOf(first(tag, place));
-    // This page's own files name the tour's summits and huts too, which the map shows anyway.
-    const text = main && wordOf('type') !== NOTE ? '' : wordOf('name');
-    const at = placeOf(place);
-    if (!text || !at) return [];
-    return [{ at, text: [...new Set([text, wordOf('desc')])].join('\n').trim() }];
-  });
-  return { name: cutText(wordsOf(name), LONGEST_NAME), segs, notes: notes.slice(0, MOST_NOTES) };
+    const [name, kind, at] = [wordOf('name'), wordOf('type'), placeOf(place)];
+    if (!name || !at) continue;
+    if (main && kind !== NOTE) places.push({ at, kind, name });
+    else notes.push({ at, text: [...new Set([name, wordOf('desc')])].join('\n').trim() });
+  }
+  return {
+    name: cutText(wordsOf(name), LONGEST_NAME),
+    segs,
+    notes: notes.slice(0, MOST_NOTES),
+    places: places.slice(0, MOST_NOTES),
+  };
 }
 
 function ownLeg(wordOf: (name: string) => string): OwnLeg | undefined {

@@ -137,7 +137,7 @@ export function longestOf<Each extends { readonly lengthM: number }>(
   return all.filter((each) => longest.has(each));
 }
 
-export function outlineOf(file: ParsedGpx): GpxOutline {
+export function outlineOf(file: Omit<ParsedGpx, 'places'>): GpxOutline {
   const segs = file.segs.map(walked);
   const length = segs.reduce((sum, each) => sum + each.lengthM, 0);
   const stretches = longestOf(segs).map(({ lon, lat, lengthM: metres, leg }): GpxStretch => {
