@@ -7,7 +7,7 @@ import type { AvalancheDayFile } from '../../client/bulletins/day-file.ts';
 import { ratingBulletin } from '../../client/bulletins/region-bulletin.ts';
 import { dayFile, emptyDay } from '../bulletins/day-file.ts';
 import { snowDepthCm } from '../snow/snow-cover.ts';
-import { dayNumber, newSnowCm } from '../snow/weather.ts';
+import { dayNumber } from '../snow/weather.ts';
 import type { DrawnTour } from './finder-tables.ts';
 import { type Profile, regions, type Spot, STEP_M } from './tour-profile.ts';
 
@@ -94,16 +94,10 @@ export function conditionsOn(
   const known = new Map<Profile, Conditions>();
   const rate = (tour: DrawnTour): Conditions => {
     const { up, down } = tour.profile;
-    const fallen = (days: number) =>
+    // As the map's own change shows it: settled, not as it fell.
+    const gained = (days: number) =>
       Math.round(
-        mean(
-          down.map(({ heightM, newShare }) =>
-            Array.from({ length: days }, (_, ago) => newSnowCm(n - ago, heightM)).reduce(
-              (sum, cm) => sum + cm * newShare,
-              0,
-            ),
-          ),
-        ),
+        mean(down.map((spot) => Math.max(0, snowDepthCm(spot, n) - snowDepthCm(spot, n - days)))),
       );
     const depthCm = Math.round(mean(down.map((spot) => snowDepthCm(spot, n))));
     const evenCm = mean(
@@ -115,9 +109,9 @@ export function conditionsOn(
     const { level, coreM } = danger;
     const isFiltered = level !== null && (coreM ?? 0) > ALLOWED_M[level];
     const isBare = carryM > LONGEST_CARRY_M;
-    const new3Cm = fallen(3);
+    const new3Cm = gained(3);
     const vsCm = Math.round(depthCm - evenCm);
-    const snow = 0.7 * new3Cm + Math.min(depthCm, 240) / 10 + vsCm / 5;
+    const snow = 1.1 * new3Cm + Math.min(depthCm, 240) / 10 + vsCm / 5;
     // The best snow makes up for one level at most, and never for a high one.
     const dangerPoints = 3 * (level ?? 3) ** 2;
     const points = 55 + snow - carryM / 100 - (coreM ?? 300) / 50 - dangerPoints;
@@ -125,9 +119,9 @@ export function conditionsOn(
       ...danger,
       st: isFiltered ? 'avalanche' : isBare ? 'too little snow' : 'listed',
       score: Math.round(10 * Math.min(99, Math.max(1, points))) / 10,
-      new1Cm: fallen(1),
+      new1Cm: gained(1),
       new3Cm,
-      new5Cm: fallen(5),
+      new5Cm: gained(5),
       depthCm,
       carryM,
       vsCm,
