@@ -289,7 +289,7 @@ test("a finger moves a phone's sheets", async ({ open }) => {
   }
 });
 
-test("on a phone, one tap opens the menu beside a spot's low card", async ({ open }) => {
+test("on a phone, one tap opens the menu beside a spot's card", async ({ open }) => {
   const page = await open(PHONE);
   const shell = await shellIn(page);
   await shell.open('sheetSpot');
@@ -297,6 +297,10 @@ test("on a phone, one tap opens the menu beside a spot's low card", async ({ ope
   await shell.settled();
   expect(await page.getAttribute('#menuBtn', 'aria-expanded')).toBe('false');
   await page.tap('#menuBtn');
+  expect((await shell.state()).open).toBe('sheetMenu');
+  await shell.open('sheetSpot');
+  await shell.settled();
+  await page.touchscreen.tap(32, 32); // where its button is seen over the unfolded card
   expect((await shell.state()).open).toBe('sheetMenu');
 });
 

@@ -39,7 +39,10 @@ export function createMenu(ctx: ShellContext, { sheets, countReports }: MenuPart
     else if (panel?.id === 'sheetTgPlace' && overlayEntries(history.state) > 1) history.back();
     else if (panel?.isFromMenu) ctx.openSheet('sheetMenu');
     else if (panel || isOpen($('sheetMenu'))) ctx.closeSheet(panel?.id ?? 'sheetMenu');
-    else ctx.openSheet('sheetMenu');
+    else {
+      if (isEdited) editDone(); // on a phone: the tour stays on show, where it would go with the editor
+      ctx.openSheet('sheetMenu');
+    }
   }
 
   function toggleSheet(id: 'sheetTrust' | 'sheetHelp'): void {

@@ -44,6 +44,14 @@ export type Sheets = Pick<
   menuPanel(): { readonly id: SheetId; readonly isFromMenu: boolean } | null;
 };
 
+/** Also of those that are out of reach, which the browser doesn't find by a place. */
+const buttonAt = (x: number, y: number) =>
+  [...document.querySelectorAll('button')].find((button) => {
+    if (!button.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return false;
+    const { left, top, right, bottom } = button.getBoundingClientRect();
+    return x >= left && x < right && y >= top && y < bottom;
+  });
+
 export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelRoom'>): Sheets {
   const { $, mqPhone, panelFocus, runtime } = ctx;
   const opening: Listeners = new Map();
@@ -58,10 +66,10 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelRoom'
     peek: classList.contains('peek'),
   });
   const isAtLeft = (id: SheetId) => isLeftPanel(id, mqPhone.matches);
-  /** On phones, the spot's low card lies beside the menu button, which is no way out of it. */
-  const isLowCard = (sheet: Sheet) => mqPhone.matches && factsOf(sheet).peek;
+  /** On phones, the spot's low card and the editor lie beside the menu button, which is no way out of them. */
+  const isBeside = (sheet: Sheet) => mqPhone.matches && !isModalSheet(factsOf(sheet), true);
   const openMenuPanels = () =>
-    allSheets().filter((sheet) => sheet.matches('.mpanel.open') && !isLowCard(sheet));
+    allSheets().filter((sheet) => sheet.matches('.mpanel.open') && !isBeside(sheet));
 
   function listen(listeners: Listeners, id: SheetId, run: () => void): void {
     const heard = listeners.get(id) ?? new Set();
@@ -187,10 +195,12 @@ export function createSheets(ctx: ShellBase & Pick<ShellContext, 'syncLabelRoom'
     const closing = (target as Element).closest('.x')?.closest<Sheet>('.sheet');
     if (closing) closeSheet(closing.id);
   });
-  $('scrim').addEventListener('click', () => {
+  $('scrim').addEventListener('click', ({ clientX, clientY }) => {
     const isBigSpot = isOpen($('sheetSpot')) && !$('sheetSpot').matches('.peek');
+    const pressed = $('scrim').matches('.clear') ? buttonAt(clientX, clientY) : undefined;
     if (mqPhone.matches && isBigSpot) ctx.neighbours.spot.setSpotBig(false);
     else closeModal();
+    pressed?.click(); // it was seen as clearly as ever
   });
 
   return {
