@@ -210,8 +210,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     get active() {
       return state.active;
     },
-    get viewing() {
-      return state.viewing;
+    get lineKey() {
+      return legs(state.doc).length > 0 ? state.key : null;
     },
     get hasTour() {
       return (state.active || state.viewing) && legs(state.doc).length > 0;

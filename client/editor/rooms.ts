@@ -144,9 +144,9 @@ export interface EditorHand {
   setBrushOn(on: boolean): void;
   /** Ends what is under way: a stroke, a drag. */
   drop(): void;
-  /** A click on the map while the editor is open. */
+  /** A click on the map while the editor is open. False for a finger's that changes nothing of the tour. */
   consume(event: Pick<MouseEvent, 'clientX' | 'clientY' | 'altKey'>, isMouse: boolean): boolean;
-  /** Of a tour that is looked at: true where another variant runs, which is selected. */
+  /** While the editor is closed: true where another variant runs, which is selected. */
   chooseVariantAt(event: Pick<MouseEvent, 'clientX' | 'clientY'>, isMouse: boolean): boolean;
   /** Empty where the tour isn't. */
   hoverInfo(x: number, y: number): readonly (Node | string)[] | null;

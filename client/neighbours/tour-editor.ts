@@ -6,9 +6,10 @@ import type { HoverWords } from '../map/ports/extras.ts';
 export type MapTap = Pick<MouseEvent, 'clientX' | 'clientY'>;
 
 export interface TourEditor {
-  /** Open for editing, and showing a tour without its panels. */
+  /** Open for editing. */
   readonly active: boolean;
-  readonly viewing: boolean;
+  /** Another one for each tour whose line lies on the map, also once the editor has closed; null for none. */
+  readonly lineKey: symbol | null;
   /** A way is drawn on the map, whether to be edited or looked at. */
   readonly hasTour: boolean;
   /** The path of its link, while it is as it was last published from here. */
@@ -24,10 +25,10 @@ export interface TourEditor {
   close(): void;
   /** True when a step was taken back. */
   undo(): boolean;
-  /** True when the click was the editor's; the second is for a tour on show. */
+  /** True when the click was the editor's, or found something of its own; the second is for a tour on show. */
   consume(event: MapTap, mouse: boolean): boolean;
   viewTap(event: MapTap): boolean;
-  /** Of a tour on show: true where another variant of it runs, which is told from now on. */
+  /** While it is closed: true where another variant of its tour runs, which is told from now on. */
   chooseVariantAt(event: MapTap, mouse: boolean): boolean;
   /** CSS pixels of the window. */
   hoverInfo(x: number, y: number): HoverWords | null;
@@ -41,7 +42,7 @@ export interface TourEditor {
 
 export const NO_TOUR_EDITOR: TourEditor = {
   active: false,
-  viewing: false,
+  lineKey: null,
   hasTour: false,
   sharedPath: null,
   tool: '',

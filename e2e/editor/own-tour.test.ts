@@ -9,7 +9,7 @@ const segment = (from: number) =>
 /** The recording rested on the way. */
 const GPX = `<gpx><trk><name>Firn</name>${segment(0)}${segment(12)}</trk></gpx>`;
 
-test('a phone draws on with the tour of a dropped file, and finds it again from another range', async ({
+test('a phone tells how far it is on the tour of a dropped file, and finds it again from another range', async ({
   site,
 }) => {
   const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
@@ -35,6 +35,22 @@ test('a phone draws on with the tour of a dropped file, and finds it again from 
   expect(await page.locator('#tourSum').textContent()).toContain(
     'Stretches of this tour are missing',
   );
+
+  /** What a tap on its line says. */
+  const told = async () => {
+    const [x, y] = await page.evaluate(() => {
+      const { S, view } = brelkan;
+      const at = [11.1035, 46.9535] as const;
+      return view.labelScreen([[...at, view.heightAt(...S.frame!.toWorld(...at)) ?? 0]])[0];
+    });
+    await page.touchscreen.tap(x, y);
+    await page.waitForTimeout(1000); // a second tap might have come
+    return (await page.locator('#bubble:not([hidden])').allTextContents()).join();
+  };
+  await expect.poll(told).toContain('to the end');
+  await page.locator('#menuBtn').click();
+  await page.locator('#sheetMenu.open .x').click();
+  await expect.poll(told).toContain('to the end');
 
   const isOpened = page.waitForEvent('load');
   await page.goto(new URL('/#off,pyrenees,@42.63_0.65,d12k,t40,v2', page.url()).href);

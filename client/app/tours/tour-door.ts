@@ -236,8 +236,8 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     get active() {
       return editor?.active ?? false;
     },
-    get viewing() {
-      return editor?.viewing ?? false;
+    get lineKey() {
+      return editor?.lineKey ?? null;
     },
     get hasTour() {
       return editor?.hasTour ?? false;

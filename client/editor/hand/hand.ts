@@ -6,7 +6,7 @@ import type { Brush } from '../../route/document/types.ts';
 import type { Tip } from '../brush/stroke-tips.ts';
 import type { ScreenPoint } from '../map/drawn-ground.ts';
 import type { EditorContext, EditorHand } from '../rooms.ts';
-import { isLookedAt, isNewBrush } from '../state.ts';
+import { isNewBrush } from '../state.ts';
 import { createClickTool } from './click-tool.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
 import { brushOfKey } from './paint-keys.ts';
@@ -537,18 +537,18 @@ export function createHand(ctx: EditorContext): EditorHand {
       const other = isBare ? hits.otherVariantAt(x, y, reach.line) : null;
       if (other && !(isMouse && hits.bendAt(x, y, reach.line))) rooms.panel.selectBrush(other);
       else if (!isMouse) dots.choose(dot);
-      return true;
+      return isMouse || Boolean(dot.waypoint || dot.stop);
     },
 
     chooseVariantAt({ clientX, clientY }, isMouse) {
       const reach = REACH[isMouse ? 'mouse' : 'touch'];
-      const other = isLookedAt(state) && hits.otherVariantAt(clientX, clientY, reach.line);
+      const other = hits.otherVariantAt(clientX, clientY, reach.line);
       if (other) rooms.panel.selectBrush(other);
       return Boolean(other);
     },
 
     hoverInfo(x, y) {
-      const isFree = (state.active || state.viewing) && !stroke && !drag && !held.size;
+      const isFree = !stroke && !drag && !held.size;
       rooms.notes.hoverAt(isFree && state.tool !== 'note' ? [x, y] : null);
       const passes = isFree ? tourAt(ctx, x, y) : [];
       rooms.panel.showPlace(passes[0]?.s ?? null);

@@ -50,8 +50,8 @@ export function createLegs(ctx: EditorContext): LegRoom {
   let round = 0;
 
   function readAgain(): void {
-    if (!isOnShow()) return;
     const gen = ++state.gen;
+    if (!isOnShow()) return;
     void prepareAll().then((isSame) => {
       if (isSame && gen === state.gen && isOnShow()) rooms.panel.render();
     });

@@ -24,7 +24,10 @@ function overMap({ slowNet = false, terrain = 'off' } = {}) {
   vi.stubGlobal('innerHeight', 800);
   vi.stubGlobal('document', { createElement: element });
   const runtime = fakeRuntime();
-  const tourEd = { ...fakeNeighbours().tourEd, viewing: false, hoverInfo: () => 'halfway up' };
+  const tourEd = {
+    ...fakeNeighbours().tourEd,
+    hoverInfo: () => (tourEd.lineKey ? 'halfway up' : null),
+  };
   const read = vi.fn(async () => null);
   const ts = {
     frame: new Frame(REGIONS.alps.frame),
@@ -85,11 +88,11 @@ test.each([
 
 test('what a tap has told of a tour goes with the tour', () => {
   const { bubble, draw, hover, tourEd } = overMap();
-  tourEd.viewing = true;
+  tourEd.lineKey = Symbol('looked at');
   hover.tellTour({ clientX: 0, clientY: 0 });
   draw();
   expect(bubble.hidden).toBe(false);
-  tourEd.viewing = false;
+  tourEd.lineKey = Symbol('drawn before');
   draw();
   expect(bubble.hidden).toBe(true);
 });

@@ -62,7 +62,7 @@ export function installHover(
 ): {
   /** What lies there may say something else now. */
   lookAgain(): void;
-  /** Tells what the tour on show is like there, until the next press. False where it isn't. */
+  /** Tells what the tour on the map is like there, until the next press. False where it isn't. */
   tellTour(at: PagePoint): boolean;
   /** The snow that was read, of which there is another now. */
   forget(): void;
@@ -78,6 +78,8 @@ export function installHover(
   let isTelling = false;
   /** Each move of a drag asks for it. */
   let isClear = true;
+  /** The tour that was told of last. */
+  let toldTour: symbol | null = null;
   let isMapMoving = false;
   let isResting = false;
   let seenDay = S.dateGen;
@@ -138,11 +140,12 @@ export function installHover(
     return line && { content: line, click: true };
   }
 
-  /** True when the tour on show lies there; so below for a region of the danger map. */
+  /** True when a tour's line lies there; so below for a region of the danger map. */
   function tellTour(at: PagePoint): boolean {
     const { tourEd } = neighbours;
-    const info = tourEd.active || tourEd.viewing ? tourEd.hoverInfo(at.clientX, at.clientY) : null;
+    const info = tourEd.hoverInfo(at.clientX, at.clientY);
     if (!info) return false;
+    toldTour = tourEd.lineKey;
     isClear = false;
     clearHovers();
     map.setMapCursor('');
@@ -289,8 +292,7 @@ export function installHover(
   map.view.onFrame(({ moved }) => {
     if (!pointer) {
       // What a tap has told of a tour goes with it.
-      const { active, viewing } = neighbours.tourEd;
-      if (!active && !viewing) clear();
+      if (neighbours.tourEd.lineKey !== toldTour) clear();
       return;
     }
     if (moved) {

@@ -28,12 +28,22 @@ interface Scene {
   /** The spot's sheet is open: low on a phone, a drawer beside a mouse. */
   peek?: boolean;
   report?: boolean;
+  /** It is open, and the tap is on a dot of its own or not. */
+  editor?: 'on a dot' | 'beside its dots';
 }
 
 /** What one tap does, or one right press, in order. */
 function tap(
   kind: string,
-  { has = [], overview = false, beside = false, card = false, peek = false, report = false }: Scene,
+  {
+    has = [],
+    overview = false,
+    beside = false,
+    card = false,
+    peek = false,
+    report = false,
+    editor,
+  }: Scene,
 ) {
   const did: string[] = [];
   const isThere = (what: NonNullable<Scene['has']>[number]) => has.includes(what);
@@ -53,7 +63,11 @@ function tap(
         isThere('outline') ? { area: AREA, openPanel: true, standsFor() {} } : null,
       openSkiAreaSummary: () => did.push('area by outline'),
     },
-    tourEd: { ...none.tourEd, viewing: isThere('tour') },
+    tourEd: {
+      ...none.tourEd,
+      active: editor !== undefined,
+      consume: () => editor === 'on a dot',
+    },
     places: {
       ...none.places,
       showPlace: async () => void did.push('flight'),
@@ -101,7 +115,7 @@ function tap(
       void did.push(`${isOwn && hit === DOT ? 'own spot' : 'spot'} ${name} ${surveyedM}`.trim()),
   };
   const router = createTapRouter(host as unknown as SpotHost, spot as OpenSpot, {
-    tellTour: () => did.push('the tour there') > 0,
+    tellTour: () => isThere('tour') && did.push('the tour there') > 0,
     groundOfDot: () => (isThere('dot') ? DOT : null),
   });
   const at = { clientX: 0, clientY: 0 };
@@ -119,6 +133,8 @@ test.each<[string, Scene, string]>([
   ['mouse', { has: ['tour', 'piste'] }, 'the tour there'],
   ['touch', { has: ['tour', 'piste'] }, 'the tour there'],
   ['touch', { peek: true, has: ['tour', 'piste'] }, 'the tour there, no spot'],
+  ['touch', { editor: 'beside its dots', has: ['dot', 'tour', 'hut'] }, 'the tour there'],
+  ['touch', { editor: 'on a dot', has: ['tour'] }, ''],
   ['touch', {}, 'spot'],
   ['touch', { has: ['sky'] }, 'no spot'],
   ['touch', { has: ['dot', 'tour', 'piste'] }, 'own spot'],

@@ -7,7 +7,7 @@ import type { OpenSpot } from '../spot.ts';
 import type { PagePoint } from './double-tap.ts';
 
 export interface TapParts {
-  /** Of the one on show: true where it runs. */
+  /** Of the one on the map: true where it runs. */
   tellTour(at: PagePoint): boolean;
   /** Null beside the dot of the user's position. */
   groundOfDot(at: PagePoint): GroundHit | null;
@@ -92,7 +92,6 @@ export function createTapRouter(
     const { clientX: x, clientY: y } = at;
     const busy = spot.isCardOpen || (mqPhone.matches && spot.spotOpen());
     const tellsTour = () => {
-      if (!tourEd.viewing) return false;
       if (tellTour(at)) return true;
       const isVariant = tourEd.chooseVariantAt(at, !touch);
       if (isVariant) tellTour(at);
@@ -138,7 +137,10 @@ export function createTapRouter(
         measure.consume(map.pickAimed());
         return;
       }
-      if (tourEd.active && tourEd.consume(at, !touch)) return;
+      if (tourEd.active) {
+        if (!tourEd.consume(at, !touch)) tellTour(at);
+        return;
+      }
       if (tourEd.viewTap(at)) return;
       const open = markAt(at, touch);
       if (open) open();
