@@ -1,4 +1,4 @@
-// How a slope's risk is told, and the half of the day that it is for.
+// How the risk of a slope and of those above it is told, and the half of the day that it is for.
 import type { Period } from '../bulletins/selected-state.ts';
 import { t } from '../core/language/i18n.ts';
 import { AVY_CLASSES } from '../shading/avy-classes.ts';
@@ -17,3 +17,16 @@ export const withSlab = (risk: string, cls: number, spotDeg: number): string =>
   cls < ELEVATED && Math.round(spotDeg) >= SLAB_DEG
     ? t('{risk}, but steep enough here for a slab', { risk })
     : risk;
+
+/** In thirds, as the classes of the ground above are given. */
+const ELEVATED_ABOVE = 0.6;
+const HIGH_ABOVE = 0.99;
+
+/** Whether there is something to tell of the slope above a point. */
+export const isRiskyAbove = (risk: number): boolean => risk >= ELEVATED_ABOVE;
+
+/** Of the slope above a point, so many metres away. */
+export const aboveWords = (risk: number, metres: number): string =>
+  t(risk >= HIGH_ABOVE ? 'high-risk slope {m} m above' : 'elevated-risk slope {m} m above', {
+    m: 10 * Math.round(metres / 10),
+  });

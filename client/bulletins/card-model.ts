@@ -37,6 +37,12 @@ export interface AvalancheCardFold {
   readonly extra: readonly string[];
 }
 
+/** What hangs above the place, or why that is not known. */
+export interface SlopesAbove {
+  readonly text: string;
+  readonly isWarning: boolean;
+}
+
 export interface AvalancheCardModel {
   readonly bulletin: {
     /** Whose it is, and of what day. */
@@ -48,7 +54,12 @@ export interface AvalancheCardModel {
     readonly fallback: string;
     readonly covered: readonly BulletinStatement[];
   };
-  readonly vuror: { readonly label: string; readonly text: string; readonly wall?: boolean } | null;
+  readonly vuror: {
+    readonly label: string;
+    readonly text: string;
+    readonly wall?: boolean;
+    readonly above?: SlopesAbove | null;
+  } | null;
   readonly cliff: {
     readonly label: string;
     readonly text: string;

@@ -26,6 +26,7 @@ import { avalancheCard, avalancheCardModel, avalancheParts } from './cards.ts';
 import { halfChoices } from './half-choices.ts';
 import { createInView } from './in-view.ts';
 import { avalancheLegend } from './issue-words.ts';
+import { createSlopesAbove } from './slopes-above.ts';
 
 /** How soon the legend follows a camera that has come to rest. */
 const LOOK_MS = 500;
@@ -109,6 +110,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
   });
 
   const place = { S, layer, bulletin };
+  const slopesAbove = createSlopesAbove(ctx, bulletin, () => neighbours.spot.refreshReadout());
   // The outlines tell which region holds a point.
   bulletin.listen(() => {
     if (layer.days.state.loading) awaitColours(ctx);
@@ -174,7 +176,9 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
       S.merc?.ensureAvalancheAt(hit.x, hit.z, () => neighbours.spot.refreshReadout());
       const model = avalancheCardModel(place, hit, 'card', ground);
       const isAsked = S.terrain === 'avalanche' || !model.isQuiet;
-      return isAsked ? avalancheParts(model) : { head: '', body: '' };
+      if (!isAsked) return { head: '', body: '' };
+      const { vuror } = model;
+      return avalancheParts({ ...model, vuror: vuror && { ...vuror, above: slopesAbove(hit) } });
     },
 
     hover(hit, ground) {

@@ -135,6 +135,7 @@ export function openTours() {
       hazards: hazardWords(danger, sampled).lines.map(({ text }) => text),
       /** Point by point, but for the stream itself: there the map takes either region. */
       profile: Array.from(line?.LON ?? [], (lon, i) => ({
+        at: [lon, line!.LAT[i]!] as const,
         eastM: (lon - 11) * METRES.east,
         text: bar?.note() || bar?.read(i) || '',
       })).filter(({ eastM }) => Math.abs(eastM) > STREAM_M),
@@ -143,6 +144,8 @@ export function openTours() {
 
   return {
     told,
+    /** What searches the ground. */
+    ctx,
 
     /** Nothing is remembered of the days and ways before. */
     async show(source: BulletinSource, way: Way) {

@@ -52,7 +52,7 @@ function bodyHTML(model: AvalancheCardModel, layout: CardLayout): string {
   const { bulletin, vuror, cliff, coverage, more } = model;
   return [
     (bulletin.levels.length > 0 || bulletin.rows.length > 0) && warningRows(model),
-    vuror && row(`avc-g${vuror.wall ? ' avc-wall' : ''}`, vuror.label, escHtml(vuror.text)),
+    vuror && slopeRow(vuror),
     cliff && row('avc-c', cliff.label, escHtml(cliff.text)),
     coverage && `<div class="avc-cov">${escHtml(coverage)}</div>`,
     layout.mode !== 'hover' && more && foldHTML(more, model, layout),
@@ -65,6 +65,13 @@ function row(classes: string, label: string, lineHtml: string, lang = ''): strin
   const title = label && `<b class="avc-l">${escHtml(label)}</b>`;
   const spoken = lang && ` lang="${escHtml(lang)}"`;
   return `<div class="avc-w ${classes}">${title}<span class="avc-s"${spoken}>${lineHtml}</span></div>`;
+}
+
+function slopeRow({ label, text, wall, above }: NonNullable<AvalancheCardModel['vuror']>): string {
+  const words = above && escHtml(above.text);
+  const line = above?.isWarning ? `<b>${words}</b>` : words;
+  const aboveHtml = line ? `<span class="avc-s">${line}</span>` : '';
+  return row(`avc-g${wall ? ' avc-wall' : ''}`, label, escHtml(text) + aboveHtml);
 }
 
 function warningRows({ bulletin, conditionalLabel }: AvalancheCardModel): string {

@@ -75,8 +75,10 @@ test.each([
   if (!way.isBackSoon) {
     isOnline = true;
     changed.mockClear();
-    await runtime.advance(10_000);
-    await vi.waitFor(() => expect(changed).toHaveBeenCalled());
+    await vi.waitFor(async () => {
+      await runtime.advance(10_000);
+      expect(changed).toHaveBeenCalled();
+    });
   }
   const modes = legs(state.doc).map(({ properties }) => properties.mode);
   expect(modes).toEqual(['skin', 'skin', way.last]);

@@ -1,5 +1,7 @@
 // The route editor's own view of the terrain: heights under a route are loaded and held whatever the
 // camera shows, so that no route depends on what the map has drawn.
+
+import { createRests } from '../../core/yield-tick.ts';
 import {
   cellId,
   cellIndex,
@@ -135,26 +137,31 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     try {
       return await readCell(id, ts.release, isForSearches);
     } catch (error) {
-      const drawn = drawnCell(id, ts);
+      const drawn = await drawnCell(id, ts);
       if (!drawn) throw error;
       return drawn;
     }
   }
 
-  function drawnCell(id: string, ts: RouteGround): HeldTile<HeightCodes> | null {
+  /** In slices: whoever looks at a spot without a network moves the map on. */
+  async function drawnCell(id: string, ts: RouteGround): Promise<HeldTile<HeightCodes> | null> {
     const frame = api.frame?.();
     if (!frame) return null;
+    const rests = createRests({ ticksMs: () => performance.now() });
     const [lon0, lat0] = cellSW(id);
     let drawn = 0;
-    const heights = Uint16Array.from({ length: N1 * N1 }, (_, i) => {
-      const lon = lon0 + ((i % N1) - 0.5) / 3600;
-      const height = ts.finestHeightAt(
-        ...frame.toWorld(lon, lat0 + (N - 0.5 - Math.floor(i / N1)) / 3600),
-      );
-      if (!Number.isFinite(height)) return 0;
-      drawn++;
-      return Math.max(1, Math.round(10 * height));
-    });
+    const heights = new Uint16Array(N1 * N1);
+    for (let row = 0; row < N1; row++) {
+      if (rests.isDue()) await rests.pause();
+      const lat = lat0 + (N - 0.5 - row) / 3600;
+      for (let column = 0; column < N1; column++) {
+        const lon = lon0 + (column - 0.5) / 3600;
+        const height = ts.finestHeightAt(...frame.toWorld(lon, lat));
+        if (!Number.isFinite(height)) continue;
+        drawn++;
+        heights[row * N1 + column] = Math.max(1, Math.round(10 * height));
+      }
+    }
     if (drawn < LEAST_DRAWN * heights.length) return null;
     const spacing = ts.finestResAt(...frame.toWorld(lon0 + 0.05, lat0 + 0.05)) / METRES_PER_DEGREE;
     return { heights, step: Math.max(1 / 3600, spacing || 0), isStandIn: true };

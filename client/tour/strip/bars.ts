@@ -1,5 +1,5 @@
 // The thin bars under the profile: their colours along the line, and their words.
-import { inHalf, withSlab } from '../../avalanche/risk-words.ts';
+import { aboveWords, inHalf, isRiskyAbove, withSlab } from '../../avalanche/risk-words.ts';
 import { savedText } from '../../core/days/saved-text.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
@@ -112,8 +112,6 @@ function sunBar(
   };
 }
 
-const toNext = (value: number, step: number) => step * Math.round(value / step);
-
 /** Why the danger of a point is not known, empty where it is. */
 function lackAt(line: StripLine, i: number): string {
   if (!isOnFoot(line, i)) return '';
@@ -136,9 +134,6 @@ function dangerGaps(line: StripLine): readonly BarGap[] {
   return gaps;
 }
 
-/** In thirds, as the classes of the ground above are given. */
-const ELEVATED_ABOVE = 0.6;
-
 function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
   const searched = half?.();
   const star = line.AEST ? '*' : '';
@@ -155,7 +150,7 @@ function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
     // Grey alone would pass for a way without avalanches.
     above(i) {
       const [own, above] = [line.AV[i]!, line.AU[i]!];
-      const isWorse = above >= ELEVATED_ABOVE && !(own >= above);
+      const isWorse = isRiskyAbove(above) && !(own >= above);
       return isOnFoot(line, i) && isWorse
         ? (AVY_CLASSES[Math.round(3 * above)]?.hex ?? undefined)
         : undefined;
@@ -180,17 +175,10 @@ function dangerBar(line: StripLine, { half }: StripOptions): StripBar {
         const { isRoughlySearched } = line.legs[line.LEG[i]!]!;
         if (isRoughlySearched && own !== AVY_CLASSES.at(-1)) words.push(t('searched roughly'));
       }
-      if (above >= ELEVATED_ABOVE) {
-        const isHigh = above >= 0.99;
-        words.push(
-          t(isHigh ? 'high-risk slope {m} m above' : 'elevated-risk slope {m} m above', {
-            m: toNext(line.AD[i]!, 10),
-          }),
-        );
-      }
-      const isRated = above >= ELEVATED_ABOVE || (own && steepest >= 0);
+      if (isRiskyAbove(above)) words.push(aboveWords(above, line.AD[i]!));
+      const isRated = isRiskyAbove(above) || (own && steepest >= 0);
       if (searched && isRated) words.push(inHalf(searched));
-      if (cliff > 0) words.push(t('cliff below ({m} m drop)', { m: toNext(cliff, 5) }));
+      if (cliff > 0) words.push(t('cliff below ({m} m drop)', { m: 5 * Math.round(cliff / 5) }));
       return words.join(' · ');
     },
   };

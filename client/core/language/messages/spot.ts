@@ -135,6 +135,13 @@ export const spot: Rows = {
     'No es un boletín: es una estimación según la nieve nueva prevista.',
   ],
   'Slope risk': ['Hangrisiko', 'Risque de la pente', 'Rischio del pendio', 'Riesgo de la ladera'],
+  'slopes above': ['Hänge darüber', 'pentes au-dessus', 'pendii sopra', 'laderas de arriba'],
+  'no risky slope directly above': [
+    'kein riskanter Hang direkt darüber',
+    'aucune pente à risque juste au-dessus',
+    'nessun pendio a rischio subito sopra',
+    'ninguna ladera de riesgo justo encima',
+  ],
   'Cliff below': [
     'Absturzgelände darunter',
     'Barre en dessous',
