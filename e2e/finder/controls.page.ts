@@ -215,7 +215,7 @@ export function showRows(widthPx: number): void {
     ...tours.map((tour, i) =>
       rowHtml(tour, {
         day: DAYS[i],
-        sub: Boolean(tour.main),
+        isVariant: Boolean(tour.main),
         on: i === 1,
         title: titles.get(tour.key),
         travel: i % 2 ? '' : '1 h 20 by car',

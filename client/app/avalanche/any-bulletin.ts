@@ -81,6 +81,10 @@ export function anyBulletin(dice: Dice): Partial<Bulletin> {
   return { danger, problems: some(4, () => problem(dice, chance(rated))) };
 }
 
+/** A level as somebody reads it, to compare with those of `rankOf`. */
+export const readRank = ([digit, sub = '=']: string): number =>
+  Number(digit) + (sub === '+' || sub === '-' ? THIRDS[sub] : 0);
+
 /** A level with a third more or less where the service writes "3+" or "3-". */
 const rankOf = ({ lvl = 0, sub = '=' }: DangerBand) => lvl + THIRDS[sub];
 

@@ -14,6 +14,7 @@ import type {
   AvalancheCardRow,
 } from '../../bulletins/card-model.ts';
 import { levelName, levelWord, previewWords } from '../../bulletins/conditions/danger-title.ts';
+import { type SignedLevel, signed } from '../../bulletins/danger/level-here.ts';
 import type { HalfLevel } from '../../bulletins/danger/point-danger.ts';
 import type { BulletinSource } from '../../bulletins/day-file.ts';
 import type { BulletinSays, MeasuredPlace } from '../../bulletins/matching/bulletin-says.ts';
@@ -202,16 +203,17 @@ function regionRows({ heights, summary, says }: BulletinReading): AvalancheCardR
 
 const levelTag = ({ level, sub, half }: HalfLevel): AvalancheCardLevel => ({
   level,
-  text: `${level}${sub}`,
+  text: signed({ level, sub }),
   words: half ? inHalf(half) : levelName(level, language),
   isOfHalf: half !== null,
 });
 
 /** Whoever stands in the valley goes up from there. */
-const besides = (tag: AvalancheCardLevel, elsewhere: number): AvalancheCardLevel =>
-  elsewhere
-    ? { ...tag, words: joined(tag.words, t('up to {level} in the region', { level: elsewhere })) }
-    : tag;
+const besides = (tag: AvalancheCardLevel, elsewhere: SignedLevel | null): AvalancheCardLevel => {
+  if (!elsewhere) return tag;
+  const words = t('up to {level} in the region', { level: signed(elsewhere) });
+  return { ...tag, words: joined(tag.words, words) };
+};
 
 /** A row for each warning, those of the worse half of the day first; then what only somebody there can check. */
 function rowsOf({ lines, otherHalf }: BulletinSays, isOtherWorse: boolean): AvalancheCardRow[] {

@@ -1,7 +1,7 @@
 // The two halves of the day, as the legend offers them: the map wears the colours of one, and the other may be worse.
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import { halvesDiffer } from '../../bulletins/danger/halves-differ.ts';
-import { levelOf } from '../../bulletins/danger/level-here.ts';
+import { rankOf, signed } from '../../bulletins/danger/level-here.ts';
 import { type HalfLevel, levelsOfDay } from '../../bulletins/danger/point-danger.ts';
 import type { Bulletin } from '../../bulletins/day-file.ts';
 import { edgesOf } from '../../bulletins/elevation-range.ts';
@@ -14,8 +14,7 @@ import { halfName } from './issue-words.ts';
 
 const HALVES: readonly Period[] = ['morning', 'afternoon'];
 
-const rank = (found: HalfLevel | undefined) =>
-  found ? levelOf({ lvl: found.level, sub: found.sub || '=' }) : 0;
+const rank = (found: HalfLevel | undefined) => (found ? rankOf(found) : 0);
 
 /** Of the whole region. */
 const highestIn = (bulletin: Bulletin, period: Period): HalfLevel | undefined =>
@@ -75,9 +74,7 @@ export function halfChoices(
   return HALVES.map((half) => {
     const then = half === period ? undefined : risen;
     return {
-      text: then
-        ? t(words, { half: halfName(half), level: `${then.level}${then.sub}` })
-        : halfName(half),
+      text: then ? t(words, { half: halfName(half), level: signed(then) }) : halfName(half),
       level: then?.level ?? null,
       isOn: half === period,
       choose: () => show(half),

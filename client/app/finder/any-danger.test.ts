@@ -2,6 +2,7 @@
 // danger than a valid bulletin gives, nor our estimate for a bulletin, and no two parts contradict each other.
 // `SEEDS=3000` tries more chance days than `npm test` does.
 import { expect, test } from 'vitest';
+import { rankOf } from '../../bulletins/danger/level-here.ts';
 import type { Bulletin } from '../../bulletins/day-file.ts';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import { statusError } from '../../core/net/fetches.ts';
@@ -14,7 +15,7 @@ import { createPlaceData } from '../../finder/places/place-data.ts';
 import { cellsOf } from '../../finder/rows/cells.ts';
 import { proposedTours } from '../../finder/suggestions/nearby.ts';
 import { tourDanger } from '../../tour/danger/tour-danger.ts';
-import { type Dice, diceOf } from '../avalanche/any-bulletin.ts';
+import { type Dice, diceOf, readRank } from '../avalanche/any-bulletin.ts';
 import { regionCardModel } from '../avalanche/bulletin-card.ts';
 import { dayOf, openDanger, type Region } from '../avalanche/fake-danger.ts';
 import { type AnyDay, anyDay, DAY, given, HALVES, REGIONS } from './any-day.ts';
@@ -108,9 +109,9 @@ interface ToldLevel {
 }
 
 function levelIn(text: string): ToldLevel {
-  const [, source, level = 0, about = ''] =
-    /(level|avalanche|estimate) (\d)(?: \((.*)\))?/.exec(text) ?? [];
-  return { level: Number(level), isOfficial: source !== 'estimate', about };
+  const [, source, level = '0', about = ''] =
+    /(level|avalanche|estimate) (\d[+-]?)(?: \((.*)\))?/.exec(text) ?? [];
+  return { level: readRank(level), isOfficial: source !== 'estimate', about };
 }
 
 /** What lists tell of the tours, one by one, and which of them are suggested. */
@@ -152,10 +153,16 @@ async function inLists(
     }),
   }).map((tour): ToldLevel[] => {
     const now = dangers.now(tour);
-    const { level = 0, small } = cellsOf(tour, { day: list.dayOf(tour), date: DAY, ...now }).avy;
+    const {
+      level = 0,
+      sub,
+      small,
+    } = cellsOf(tour, { day: list.dayOf(tour), date: DAY, ...now }).avy;
     const about = now.hasEnded ? 'bulletin no longer valid' : small === 'preview' ? small : '';
     // That is worse than any level.
-    return small === 'flagged' ? [] : [{ level, isOfficial: small !== 'estimate', about }];
+    return small === 'flagged'
+      ? []
+      : [{ level: rankOf({ level, sub }), isOfficial: small !== 'estimate', about }];
   });
   // The search has a table of its own.
   const rows = await data.loadGraphRows('tirol');
@@ -202,12 +209,13 @@ async function checkLists(day: AnyDay, dice: Dice, danger: Danger, what: string)
     const isPartUnrated = ends.some((end) => !ratesAny(day, end.region));
     for (const { level, isOfficial } of levels) {
       // A low level at one end says nothing of the other, where nobody gives any.
-      if (isPartUnrated && !ranked) expect([1, 2], `calm: ${of}`).not.toContain(level);
+      if (isPartUnrated && !ranked) expect([1, 2], `calm: ${of}`).not.toContain(Math.round(level));
       if (level || !isPartUnrated) expect(level, `too low: ${of}`).toBeGreaterThanOrEqual(now);
-      else expect(now, `not told: ${of}`).toBeLessThan(3);
+      else expect(Math.round(now), `not told: ${of}`).toBeLessThan(3);
       if (isOfficial) expect(level, `no service says so: ${of}`).toBeLessThanOrEqual(official);
     }
-    const isUnchecked = now >= HIGH && !(isChecked && ranked >= now);
+    const level = Math.round(now);
+    const isUnchecked = level >= HIGH && !(isChecked && ranked >= level);
     if (status !== 'listed') expect(isSuggested, `suggested though rejected: ${of}`).toBe(false);
     if (isUnchecked) expect(isSuggested, `suggested though unchecked: ${of}`).toBe(false);
   });
@@ -288,12 +296,12 @@ test('lists and cards tell no danger lower than a valid bulletin has it, and non
       const at = `${JSON.stringify(place)} ${what}`;
       const card = regionCardModel(danger.layer, { id, name: '' }, 'hover', { z: zM });
       const line = tourDanger(issue, { lon: [lon, lon], lat: [lat, lat], h: [zM, zM] });
-      const levels = card.bulletin.levels.map(({ level }) => level);
+      const levels = card.bulletin.levels.map(({ text }) => readRank(text));
       const [, estimate = 0] = /level (.*)\*/.exec(card.bulletin.label) ?? [];
       const ours = line?.isEstimate ? line.level : 0;
       expect(ours, `line and card estimate: ${at}`).toBe(Math.round(Number(estimate)));
       expect(Math.max(0, ...levels), `card: ${at}`).toBeGreaterThanOrEqual(most(day, [place]));
-      expect(line?.level ?? 0, `line: ${at}`).toBeGreaterThanOrEqual(most(day, [place]));
+      expect(line ? rankOf(line) : 0, `line: ${at}`).toBeGreaterThanOrEqual(most(day, [place]));
     }
     await checkLists(day, dice, danger, what);
   }

@@ -52,7 +52,7 @@ export function ratedBy(file: AvalancheDayFile, id: Region): 'service' | 'estima
 export const estimated = (file: AvalancheDayFile, id: Region): number =>
   ratedBy(file, id) === 'estimate' ? Math.round(file.estimates?.[id]?.dl ?? 0) : 0;
 
-/** The highest level of a half that is given for a place, 0 for none; `isValid` leaves out bulletins that have ended. */
+/** The highest level of a half that is given for a place, 0 for none, with a third more for "+"; `isValid` leaves out bulletins that have ended. */
 export function given(
   { file, treelines }: AnyDay,
   { region, zM }: { readonly region: Region; readonly zM: number },
@@ -61,5 +61,5 @@ export function given(
 ): number {
   const said = saidOf(file, region);
   if (!said || (isValid && hasEnded(said))) return 0;
-  return readAt(said, { zM, treelineM: treelines[region] }, half).level;
+  return readAt(said, { zM, treelineM: treelines[region] }, half).rank;
 }

@@ -2,11 +2,12 @@
 // and the map's colours, and no estimate, old bulletin or gap passes for a present one. `SEEDS=1000` tries more chance
 // days than `npm test` does.
 import { expect, test } from 'vitest';
+import { rankOf } from '../../bulletins/danger/level-here.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { randomFrom } from '../../core/fake-runtime.ts';
 import { POINTS } from '../../geo/compass.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
-import { type Dice, diceOf, readAt } from '../avalanche/any-bulletin.ts';
+import { type Dice, diceOf, readAt, readRank } from '../avalanche/any-bulletin.ts';
 import { openDanger, type Region } from '../avalanche/fake-danger.ts';
 import {
   type AnyDay,
@@ -128,9 +129,11 @@ function checkLevels(way: Way, day: AnyDay, { hazards, levels }: Told, what: str
     const told = danger?.halves.find((each) => each.half === half) ?? danger;
     const inEditor = hazards
       .filter((text) => !text.includes(`in the ${HALVES[1 - i]}: `))
-      .flatMap((text) => [...text.matchAll(/level (\d)/g)].map(([, level]) => Number(level)));
+      .flatMap((text) =>
+        [...text.matchAll(/level (\d[+-]?)/g)].map(([, level]) => readRank(level)),
+      );
     const of = `${half} ${what}`;
-    expect(told?.level ?? 0, `panel: ${of}`).toBeGreaterThanOrEqual(most);
+    expect(told ? rankOf(told) : 0, `panel: ${of}`).toBeGreaterThanOrEqual(most);
     expect(Math.max(0, ...inEditor), `editor: ${of}`).toBeGreaterThanOrEqual(most);
     if (told?.isEstimate) expect(told.level, `whose estimate? ${of}`).toBe(ours);
   });

@@ -1,4 +1,5 @@
 // The older catalogue of tours, for the ranges and parts of ranges that the tours' network does not reach.
+import { rankOf, signed } from '../../bulletins/danger/level-here.ts';
 import { asText, isNumber, isRecord, listOf } from '../../core/foreign-json.ts';
 import { joined } from '../../core/joined.ts';
 import { t } from '../../core/language/i18n.ts';
@@ -71,7 +72,8 @@ export function olderTourDay(record: TourDayRecord, now: DangerNow, date: string
   );
   return joined(
     dayLine(told, date, level),
-    level > (told.l ?? 0) && t('up to level {n} in the region', { n: level }),
+    rankOf(now) > rankOf({ level: told.l ?? 0, sub: told.sub }) &&
+      t('up to level {n} in the region', { n: signed(now) }),
   );
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { maskOfBearings } from '../aspects.ts';
 import { CONDITIONS_V2 } from '../conditions/document.ts';
+import { signed } from '../danger/level-here.ts';
 import type { RegionRecord } from '../danger/region-index.ts';
 import type { AvalancheDayFile, Bulletin, ConditionsRule } from '../day-file.ts';
 import { readDayFile } from '../read-files.ts';
@@ -98,7 +99,7 @@ test.each<[string, Asked, string]>([
 ])('the level is %s', (_, more, level) => {
   const reading = read(more);
   const levels = reading.mode === 'bulletin' ? reading.levels : [];
-  expect(levels.map((each) => `${each.level}${each.sub}`)).toEqual([level]);
+  expect(levels.map(signed)).toEqual([level]);
 });
 
 test('statements are asked about the height and the aspect alone, so the treeline leaves them open', () => {

@@ -3,7 +3,7 @@
 import type { Octant } from '../aspects.ts';
 import { type ConditionsSummary, summaryOf } from '../conditions/summary.ts';
 import { regionVector } from '../conditions/vector.ts';
-import { levelOf } from '../danger/level-here.ts';
+import { levelOf, rankOf, type SignedLevel } from '../danger/level-here.ts';
 import { type HalfLevel, levelsOfDay } from '../danger/point-danger.ts';
 import type { RegionRecord } from '../danger/region-index.ts';
 import type { AvalancheDayFile, BulletinSource } from '../day-file.ts';
@@ -41,8 +41,8 @@ export type CoarseReading<Overview> =
       readonly aspect: AspectName;
       /** At the place's height, or the region's highest; none where the bulletin has none. */
       readonly levels: readonly HalfLevel[];
-      /** The region's highest, wherever that is above those; else 0. */
-      readonly elsewhere: number;
+      /** The region's highest, wherever that is a higher level than those. */
+      readonly elsewhere: SignedLevel | null;
       /** Those of all heights in words; empty where the bulletin names none. */
       readonly heights: string;
       /** So near the treeline, either of them may hold. */
@@ -84,14 +84,15 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
   // Ground too coarse to tell a height tells neither its aspect nor how steep it is.
   const place = Number.isFinite(z) ? { ...inputs, z } : { z };
   const levelsAt = (zM: number) => levelsOfDay(bulletin, beside, zM, { period, treeline });
-  const highest = (all: readonly HalfLevel[]) => Math.max(0, ...all.map(({ level }) => level));
+  const highest = (all: readonly HalfLevel[]) =>
+    all.reduce<SignedLevel>((a, b) => (rankOf(b) > rankOf(a) ? b : a), { level: 0 });
   const levels = levelsAt(z);
   const most = highest(levelsAt(Number.NaN));
   return {
     mode: 'bulletin',
     aspect,
     levels,
-    elsewhere: most > highest(levels) ? most : 0,
+    elsewhere: most.level > highest(levels).level ? most : null,
     heights,
     isUnsure: areSplit && vector.danger.some((band) => isOpenAt(band, z, treeline)),
     isPreview: bulletin.outlook ?? false,

@@ -166,8 +166,8 @@ test('the other half of the day is told where it is worse, and only there, in th
   };
   const levelsAt = (zM: number, period: 'morning' | 'afternoon') =>
     levelsOfDay(split, split, zM, { period, treeline: 1900 });
-  const morning = { half: 'morning', level: 2, sub: '' };
-  const afternoon = { half: 'afternoon', level: 4, sub: '' };
+  const morning = { half: 'morning', level: 2 };
+  const afternoon = { half: 'afternoon', level: 4 };
   expect(levelsAt(2000, 'morning')).toEqual([morning, afternoon]);
   expect(levelsAt(Number.NaN, 'morning')).toEqual([morning, afternoon]);
   expect(levelsAt(2000, 'afternoon')).toEqual([afternoon]);

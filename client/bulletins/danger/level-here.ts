@@ -12,6 +12,17 @@ export const levelOf = ({ lvl = 0, sub }: Pick<DangerBand, 'lvl' | 'sub'>) =>
 /** As it is written: "=" reads as the bare level. */
 export const subText = (sub: SubLevel | undefined) => (!sub || sub === '=' ? '' : sub);
 
+/** A danger level as the services write it: "3-" lies below 3. */
+export interface SignedLevel {
+  readonly level: number;
+  readonly sub?: SubLevel;
+}
+
+export const signed = ({ level, sub }: SignedLevel) => `${level}${subText(sub)}`;
+
+/** For comparing: "3+" lies above 3. */
+export const rankOf = ({ level, sub }: SignedLevel) => levelOf({ lvl: level, sub });
+
 export const worse = <Band extends DangerBand>(a: Band, b: Band): Band =>
   levelOf(b) > levelOf(a) ? b : a;
 

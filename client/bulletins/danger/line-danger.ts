@@ -2,8 +2,9 @@
 
 import { greatCircleM } from '../../geo/great-circle.ts';
 import { ASPECTS, octantOf } from '../aspects.ts';
-import type { AvalancheDayFile } from '../day-file.ts';
+import type { AvalancheDayFile, SubLevel } from '../day-file.ts';
 import { LEVEL_NAMES } from './danger-scale.ts';
+import { levelOf, rankOf } from './level-here.ts';
 import { type DangerOptions, dangerAt, type RatedPoint } from './point-danger.ts';
 import { type RegionIndex, type RegionRecord, regionAt } from './region-index.ts';
 
@@ -59,6 +60,8 @@ export interface LineDanger {
   readonly isPartUnrated: boolean;
   /** The highest that a service gives. */
   readonly maxLevel: number | null;
+  /** By danger level: its highest sub-level that the line meets. */
+  readonly subs: readonly (SubLevel | undefined)[];
   /** Our own, where no service rates the line: null unless it is higher than `maxLevel`. */
   readonly estimate: number | null;
   /** Inside the zone of any problem, and what its places face. None where a preview has levels alone for some of it. */
@@ -99,6 +102,7 @@ export function lineDanger(
   const problemsM = new Map<string, number>();
   const regions = new Set<string>();
   let maxLevel: number | null = null;
+  const subs: (SubLevel | undefined)[] = [];
   let estimate = 0;
   let isPartUnrated = false;
   let coreM = 0;
@@ -123,6 +127,8 @@ export function lineDanger(
     }
     const level = Number(danger.level);
     maxLevel = Math.max(level, maxLevel ?? 0);
+    const sub = danger.sub ?? undefined;
+    if (!(level in subs) || levelOf({ sub }) > levelOf({ sub: subs[level] })) subs[level] = sub;
     if (!weightM) return; // of a way down, say, where the climb alone counts
     tally(levels[level], weightM, elev);
     areZonesMissing ||= danger.outlook && !danger.problems.length;
@@ -135,6 +141,7 @@ export function lineDanger(
     }
   });
 
+  const level = maxLevel ?? 0;
   const ratedM = sum(levels.map(({ m }) => m));
   const shareOf = (m: number) => (ratedM > 0 ? m / ratedM : 0);
   const part = (m: number): Part => ({ m, share: shareOf(m) });
@@ -146,7 +153,8 @@ export function lineDanger(
     unrated,
     isPartUnrated,
     maxLevel,
-    estimate: estimate > (maxLevel ?? 0) ? estimate : null,
+    subs,
+    estimate: estimate > rankOf({ level, sub: subs[level] }) ? estimate : null,
     core: {
       ...part(areZonesMissing ? 0 : coreM),
       aspects: ASPECTS.filter((_, i) => facing & (1 << i)),

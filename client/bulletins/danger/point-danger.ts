@@ -16,7 +16,7 @@ import { ratingBulletin } from '../region-bulletin.ts';
 import type { Period } from '../selected-state.ts';
 import { kindOf } from '../sentences/rule-line.ts';
 import { type PeriodBand, ratingsIn } from './half-ratings.ts';
-import { bandHere, levelOf, subText, worse } from './level-here.ts';
+import { bandHere, levelOf, rankOf, type SignedLevel, worse } from './level-here.ts';
 import {
   type RegionIndex,
   type RegionRecord,
@@ -73,24 +73,21 @@ export function levelAt(
   };
 }
 
-/** Anywhere from the valley up to a height: levels change at bounds alone. 0 where nobody rates the region. */
+/** Anywhere from the valley up to a height: levels change at bounds alone. Null where nobody rates the region. */
 export function highestUpTo(
   bulletin: Bulletin,
   topM: number,
   asked: { readonly period?: string | null; readonly treeline: number },
-): number {
+): DangerBand | null {
   const { bands, problems } = levelsIn(bulletin, periodKey(asked.period));
   const edges = edgesOf([...bands, ...problems], asked.treeline);
-  const levels = edges
+  const met = edges
     .filter((metres) => metres <= topM)
-    .map((metres) => bandHere(bands, problems, metres, asked.treeline)?.lvl ?? 0);
-  return Math.max(...levels);
+    .flatMap((metres) => bandHere(bands, problems, metres, asked.treeline) ?? []);
+  return met.length ? met.reduce(worse) : null;
 }
 
-/** A level as the service writes it: "3-" lies below 3. */
-export interface HalfLevel {
-  readonly level: number;
-  readonly sub: ReturnType<typeof subText>;
+export interface HalfLevel extends SignedLevel {
   /** Null where the other half of the day has the same. */
   readonly half: Period | null;
 }
@@ -116,7 +113,7 @@ export function levelsOfDay(
   const there = other ? bandIn(other, otherHalf(period)) : null;
   const rise = there ? levelOf(there) - (here ? levelOf(here) : 0) : 0;
   const named = (band: DangerBand | null, half: Period): HalfLevel[] =>
-    band?.lvl ? [{ level: band.lvl, sub: subText(band.sub), half: rise ? half : null }] : [];
+    band?.lvl ? [{ level: band.lvl, sub: band.sub, half: rise ? half : null }] : [];
   const shown = named(here, period);
   const worseHalf = rise > 0 ? named(there, otherHalf(period)) : [];
   return period === 'morning' ? [...shown, ...worseHalf] : [...worseHalf, ...shown];
@@ -218,10 +215,14 @@ export function dangerAt(
   return { ...worst, problems, core: problems.some(({ inZone }) => inZone) };
 }
 
+const rankAt = (danger: PointDanger): number | null =>
+  danger.level === null ? null : rankOf({ level: danger.level, sub: danger.sub ?? undefined });
+
 /** Where nobody rates the first, it stays unknown, and no lower level takes the place of our estimate. */
 function worseDanger(a: PointDanger, b: PointDanger): PointDanger {
-  const known = a.status === 'no-bulletin' ? a.estimate : a.level;
-  return known !== null && b.level !== null && b.level > known ? b : a;
+  const known = a.status === 'no-bulletin' ? a.estimate : rankAt(a);
+  const there = rankAt(b);
+  return known !== null && there !== null && there > known ? b : a;
 }
 
 function dangerIn(

@@ -144,9 +144,9 @@ test('tells whose bulletin it is that only a link names', () => {
 test('names one height where the stretch has no range of them, and counts what nobody rates', () => {
   const dominant = { level: 2, share: 1, lo: 2060, hi: 2080 };
   const core = { m: 0, share: 0, aspects: [] };
-  expect(lineSentence({ dominant, byLevel: [0, 0, 4], maxLevel: 2, total: 10, core })).toBe(
-    '40 % of the route is in level 2 (moderate) terrain (around 2,060 m)',
-  );
+  expect(
+    lineSentence({ dominant, byLevel: [0, 0, 4], maxLevel: 2, subs: [], total: 10, core }),
+  ).toBe('40 % of the route is in level 2 (moderate) terrain (around 2,060 m)');
 });
 
 test.each([

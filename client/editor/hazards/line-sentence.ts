@@ -1,6 +1,7 @@
 // One plain sentence about how much of a tour lies at which danger level.
 import { ASPECTS } from '../../bulletins/aspects.ts';
 import { levelName } from '../../bulletins/conditions/danger-title.ts';
+import { signed } from '../../bulletins/danger/level-here.ts';
 import type { LineDanger } from '../../bulletins/danger/line-danger.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 
@@ -19,12 +20,16 @@ export function lineSentence(
     dominant,
     byLevel,
     maxLevel,
+    subs,
     total,
     core,
-  }: Pick<LineDanger, 'dominant' | 'byLevel' | 'maxLevel' | 'total' | 'core'>,
+  }: Pick<LineDanger, 'dominant' | 'byLevel' | 'maxLevel' | 'subs' | 'total' | 'core'>,
   what: 'ascent' | 'route' = 'route',
 ): string | null {
-  const words = (of: number) => ({ level: of, name: levelName(of, language) });
+  const words = (level: number) => ({
+    level: signed({ level, sub: subs[level] }),
+    name: levelName(level, language),
+  });
   if (!dominant) {
     return maxLevel ? t('The route touches level {level} ({name})', words(maxLevel)) : null;
   }

@@ -1,5 +1,6 @@
 // What a tour's day says in a few words. It tells what the check against the avalanche bulletin found, and never
 // calls a tour safe. Pure.
+import { signed } from '../../bulletins/danger/level-here.ts';
 import { onDay } from '../../core/days/day-words.ts';
 import { isNumber } from '../../core/foreign-json.ts';
 import { joined } from '../../core/joined.ts';
@@ -32,9 +33,10 @@ function steepGround({ cm, isRaised }: TourDayRecord): string {
   return isRaised ? t('at least {risk}', { risk: steep }) : steep;
 }
 
-function sourceWord({ src, l }: TourDayRecord): string {
-  if (src === 'bulletin') return l ? t('level {n}', { n: l }) : t('bulletin');
-  if (src === 'estimate') return l ? t('estimate {n}', { n: l }) : t('estimate');
+function sourceWord({ src, l, sub }: TourDayRecord): string {
+  const n = l ? signed({ level: l, sub }) : '';
+  if (src === 'bulletin') return n ? t('level {n}', { n }) : t('bulletin');
+  if (src === 'estimate') return n ? t('estimate {n}', { n }) : t('estimate');
   return t('no bulletin');
 }
 
@@ -123,12 +125,13 @@ const standingWords = ({ src, isPreview, hasEnded }: TourDayRecord) =>
 
 /** The danger beside a tour's name, and whose word it is. Without a word on it, a tour with a score would pass for safe. */
 export function levelText(record: TourDayRecord, ...notes: readonly string[]): string {
-  const { l: level, src } = record;
+  const { l: level, sub, src } = record;
   if (!isNumber(level)) return t('Avalanche danger unknown');
+  const n = signed({ level, sub });
   const words =
     src === 'estimate'
-      ? labelled(t('avalanche'), t('estimate {n}', { n: level }))
-      : t('avalanche {n}', { n: level });
+      ? labelled(t('avalanche'), t('estimate {n}', { n }))
+      : t('avalanche {n}', { n });
   const about = [...standingWords(record), ...notes].filter(Boolean).join(', ');
   return about ? `${words} (${about})` : words;
 }

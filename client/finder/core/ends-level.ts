@@ -1,8 +1,10 @@
 // The avalanche danger where tours start and where they lead, as the bulletins have it by now. Lists go by it: the
 // ranking may be older than a bulletin, and a tour's own line is read only when somebody opens it.
 import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import { worse } from '../../bulletins/danger/level-here.ts';
 import { highestUpTo } from '../../bulletins/danger/point-danger.ts';
 import { regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
+import type { DangerBand } from '../../bulletins/day-file.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import { type RegionStanding, regionStanding } from '../../bulletins/region-standing.ts';
 import { loadOnce } from '../../core/load-once.ts';
@@ -25,6 +27,8 @@ export interface EndsLevels {
   dangerAtEnds(date: string | null, tour: object, endsOf: () => readonly TourEnd[]): DangerNow;
 }
 
+const highestOf = (bands: readonly DangerBand[]) => bands.reduce(worse, { lvl: 0 });
+
 /**
  * The highest of the day in the regions at both ends, from the valley up to the tour's top: nobody knows here how high
  * it is in which of them, and borders run along crests.
@@ -42,21 +46,22 @@ function dangerAt(
   );
   const atEnds = regionsAtEnds.map(({ region, topM, isOwn }) => {
     const treeline = treelineOf(region);
-    const levels = halves.flatMap((half) => {
+    const bands = halves.flatMap((half) => {
       const bulletin = ratingBulletin(half.daily, region.id);
       const asked = { period: half.period, treeline };
-      return bulletin ? [highestUpTo(bulletin, topM ?? Infinity, asked)] : [];
+      return (bulletin && highestUpTo(bulletin, topM ?? Infinity, asked)) ?? [];
     });
     const standing = standings.get(region.id) ?? regionStanding(issue, region.id);
     standings.set(region.id, standing);
-    return { level: Math.max(0, ...levels), isOwn, ...standing };
+    return { band: highestOf(bands), isOwn, ...standing };
   });
-  const highest = Math.max(0, ...atEnds.map(({ level }) => level));
-  const isPartUnrated = atEnds.some(({ level, isOwn }) => isOwn && !level);
+  const { lvl: highest = 0, sub } = highestOf(atEnds.map(({ band }) => band));
+  const isPartUnrated = atEnds.some(({ band, isOwn }) => isOwn && !band.lvl);
   return {
     ...(isPartUnrated && highest <= CALM_LEVEL
       ? { level: 0, atLeast: highest }
       : { level: highest }),
+    sub,
     hasEnded: atEnds.some(({ hasEnded }) => hasEnded),
     isPreview: atEnds.some(({ isPreview }) => isPreview),
   };

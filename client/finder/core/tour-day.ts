@@ -1,4 +1,6 @@
 // What the forecast says of one tour on one day, in one shape for all published rankings.
+import { rankOf } from '../../bulletins/danger/level-here.ts';
+import type { SubLevel } from '../../bulletins/day-file.ts';
 import type { RegionStanding } from '../../bulletins/region-standing.ts';
 import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
 
@@ -9,7 +11,7 @@ type Standing = Pick<RegionStanding, 'hasEnded' | 'isPreview'>;
 
 /** What is known of a tour's danger by now: the highest level of the day, 0 for not known. */
 export interface DangerNow extends Standing, HighestLevel {
-  /** Of a tour that is rated in part: no ranking's lower level holds. */
+  /** Of a tour that is rated in part: no ranking's lower level holds. The sub-level is this one's then. */
   readonly atLeast?: number;
 }
 
@@ -20,14 +22,15 @@ export const CALM_LEVEL = 2;
 
 /** Somebody has read the tour's own line, which may lead through more than there is at its ends. */
 export function alongLine(now: DangerNow, line?: HighestLevel | null): DangerNow {
-  if (!line || line.level <= now.level) return now;
-  const { level, isEstimate } = line;
+  if (!line || rankOf(line) <= rankOf(now)) return now;
+  const { level, sub, isEstimate } = line;
   const { atLeast } = now;
   // Our estimate also holds for the end that no service rates.
   if (atLeast !== undefined && level <= (isEstimate ? atLeast : CALM_LEVEL)) {
-    return { ...now, atLeast: Math.max(atLeast, level) };
+    const isHigher = rankOf(line) > rankOf({ level: atLeast, sub: now.sub });
+    return isHigher ? { ...now, atLeast: level, sub } : now;
   }
-  return { ...now, level, isEstimate };
+  return { ...now, level, sub, isEstimate };
 }
 
 /** A value is null where its file knows none, and absent where that kind of file never has it. */
@@ -40,6 +43,8 @@ export interface TourDayRecord extends Partial<Standing> {
   readonly why: string;
   /** Danger level, 1 to 5. */
   readonly l?: number | null;
+  /** Only bulletins have it, rankings don't. */
+  readonly sub?: SubLevel;
   /** Metres of the line at 30° or more inside the bulletin's problem zones. */
   readonly cm?: number | null;
   readonly src: AvalancheSource;
@@ -91,20 +96,23 @@ export function isRaisedTo(level: number, record: TourDayAnswer): boolean {
 /** Whatever the ranking says, no tour is told safer than the bulletins have it by now. */
 export function withDanger<Answer extends TourDayAnswer>(
   record: Answer,
-  { level: known, atLeast = 0, isEstimate, hasEnded, isPreview }: DangerNow,
+  { level: known, sub, atLeast = 0, isEstimate, hasEnded, isPreview }: DangerNow,
 ): Answer | TourDayRecord {
   if (!record) return record;
   const { l, src, checkedBy = src } = record;
-  const level = known || (l && l < atLeast ? atLeast : 0);
-  const told = hasEnded || isPreview ? { ...record, hasEnded, isPreview } : record;
+  const level = known || (l && l < rankOf({ level: atLeast, sub }) ? atLeast : 0);
   const by = isEstimate ? 'estimate' : 'bulletin';
   const isTold = level === l && src === by;
+  const told =
+    (isTold && sub) || hasEnded || isPreview
+      ? { ...record, ...(isTold && { sub }), hasEnded, isPreview }
+      : record;
   if (!level || isTold || level < (l ?? 0)) return told;
   const isRaised = isRaisedTo(level, record);
   // The ranking looked for steep ground in the zones of another danger: none there says little.
   const cm = record.cm || null;
   const note = isRaised ? undefined : record.note;
-  return { ...told, l: level, cm, note, src: by, checkedBy, isRaised };
+  return { ...told, l: level, sub, cm, note, src: by, checkedBy, isRaised };
 }
 
 /** Whether the ranking has held the tour's line against any danger, be it a lower one than there is by now. */

@@ -1,4 +1,5 @@
 // Reads what the forecast says of the network's tours, by day. Lists, the search, pages and suggestions all ask here.
+import { rankOf } from '../../bulletins/danger/level-here.ts';
 import { asText, isRecord } from '../../core/foreign-json.ts';
 import { addressOf } from '../../core/published.ts';
 import type { HighestLevel } from '../../tour/danger/tour-danger.ts';
@@ -48,13 +49,14 @@ interface Day {
 interface LearnedLevel {
   readonly highest: HighestLevel;
   /** What the bulletins had at the tour's ends then. */
-  readonly atEnds: number;
+  readonly atEnds: HighestLevel;
 }
 
 /** Once the bulletins have lowered the danger, the tour is told as any that nobody has opened. */
 function withLearned(now: DangerNow, learned?: LearnedLevel): DangerNow {
-  const isLowered = now.level > 0 && now.level < (learned?.atEnds ?? 0);
-  return isLowered ? now : alongLine(now, learned?.highest);
+  if (!learned) return now;
+  const isLowered = now.level > 0 && rankOf(now) < rankOf(learned.atEnds);
+  return isLowered ? now : alongLine(now, learned.highest);
 }
 
 /** Tells the danger as it is by now. `has` goes on telling what the day knows. */
@@ -167,7 +169,7 @@ export function createTourDays(
       date !== null && dayOf(folder, date).paths.some((path) => files.hasFailed(date, path)),
 
     learnLevel(folder, date, tourId, highest) {
-      const atEnds = dangerNow(folder, date, tourId).level;
+      const atEnds = dangerNow(folder, date, tourId);
       dayOf(folder, date).learned.set(tourId, { highest, atEnds });
     },
   };

@@ -137,7 +137,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       for (const { tour, isVariant } of listed) {
         const row = rowHtml(tour, {
           ...parts.dayOf(tour),
-          sub: isVariant,
+          isVariant,
           on: tour.key === view.selected,
           travel: parts.wordsOf(tour),
           title: titles.get(tour.key),

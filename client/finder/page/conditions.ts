@@ -48,8 +48,8 @@ function depth({ dmean }: TourDayRecord): string {
 const carry = (record: TourDayRecord) => carryText(record, t('ski from car'));
 
 /** What the ranking went by has to do until the tour's own line has been read. */
-const rankedDanger = ({ l: level, src }: TourDayRecord): TourDanger | null =>
-  level && src !== 'none' ? { level, halves: [], isEstimate: src === 'estimate' } : null;
+const rankedDanger = ({ l: level, sub, src }: TourDayRecord): TourDanger | null =>
+  level && src !== 'none' ? { level, sub, halves: [], isEstimate: src === 'estimate' } : null;
 
 /** `date` is the record's day, YYYY-MM-DD, and `along` the danger along the line, where that is known. */
 export function conditionsOf(

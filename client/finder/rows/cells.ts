@@ -1,4 +1,5 @@
 // What a tour's cells say, and why one says nothing: no value is made up for a missing one. Pure.
+import { type SignedLevel, signed } from '../../bulletins/danger/level-here.ts';
 import { onDay } from '../../core/days/day-words.ts';
 import { t } from '../../core/language/i18n.ts';
 import { signedCm } from '../../core/language/units.ts';
@@ -28,6 +29,7 @@ export interface Cell {
   readonly bold?: string;
   /** A danger level, which has its own colour everywhere. */
   readonly level?: number;
+  readonly sub?: SignedLevel['sub'];
   /** Under it, or beside it. */
   readonly small?: string;
   readonly tip?: string;
@@ -51,15 +53,15 @@ const LEAST_HOURS = 0.01;
 const boldOr = (bold: string, reason: string, more: Omit<Cell, 'bold'> = {}): Cell =>
   bold ? { bold, ...more } : { missing: reason };
 
-function avyCell({ day, date = null, level: lineLevel, isEstimate, isPreview }: CellsDay): Cell {
+function avyCell({ day, date = null, level, sub, isEstimate, isPreview }: CellsDay): Cell {
   const bulletin = t(isPreview ? 'preview' : 'bulletin');
   const badge = avyBadge(day, date);
   // Nobody looked for a bulletin there.
   const isUnlisted = day?.absent || day?.why === NOT_LISTED.why;
   if (!day || !badge || isUnlisted) {
-    if (lineLevel) {
-      const tip = t(isEstimate ? 'estimate {n}' : 'level {n}', { n: lineLevel });
-      return { cls: 'av mid', tip, level: lineLevel, small: isEstimate ? t('estimate') : bulletin };
+    if (level) {
+      const tip = t(isEstimate ? 'estimate {n}' : 'level {n}', { n: signed({ level, sub }) });
+      return { cls: 'av mid', tip, level, sub, small: isEstimate ? t('estimate') : bulletin };
     }
     const reason = isUnlisted
       ? "Not on today's list"
@@ -72,6 +74,7 @@ function avyCell({ day, date = null, level: lineLevel, isEstimate, isPreview }: 
   return {
     ...cell,
     level: day.l || undefined,
+    sub: day.sub,
     small: day.src === 'bulletin' ? bulletin : t('estimate'),
   };
 }
@@ -130,6 +133,7 @@ export interface CellsDay {
   readonly date?: string | null;
   /** The danger level along the line, where that is known. */
   readonly level?: number | undefined;
+  readonly sub?: SignedLevel['sub'];
   /** That level is our own. */
   readonly isEstimate?: boolean | undefined;
   /** The bulletin behind it was written the day before, and may change. */

@@ -1,6 +1,7 @@
 // One tour of the finder's list: its title over a line of cells.
 import './row.css';
 import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
+import { type SignedLevel, signed } from '../../bulletins/danger/level-here.ts';
 import { h, svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
@@ -10,7 +11,7 @@ import { COLUMNS, type Column, cellLine } from './columns.ts';
 
 export interface RowOptions extends CellsDay {
   /** Shown under the tour that it is another approach of. */
-  readonly sub?: boolean;
+  readonly isVariant?: boolean;
   readonly on?: boolean;
   /** How long it takes to get to the start. */
   readonly travel?: string;
@@ -46,8 +47,8 @@ function effortBar(parts: readonly EffortPart[]): HTMLElement {
   return h('span', 'eb', ...stretches);
 }
 
-function levelTag(level: number): HTMLElement {
-  const tag = h('b', 'level', String(level));
+function levelTag(level: number, sub: SignedLevel['sub']): HTMLElement {
+  const tag = h('b', 'level', signed({ level, sub }));
   tag.dataset.level = String(level);
   tag.style.background = DANGER_COLORS[level] ?? '';
   return tag;
@@ -63,7 +64,7 @@ function filled({ missing, bold, small, tip, cls = '', photos, ...cell }: Cell):
     'span',
     cls,
     bold && h('b', '', bold),
-    cell.level !== undefined && levelTag(cell.level),
+    cell.level !== undefined && levelTag(cell.level, cell.sub),
     small && h('small', '', small),
     cell.bar && effortBar(cell.bar),
     cell.icon && icon(cell.icon, tip),
@@ -89,13 +90,13 @@ export function repaintRow(row: HTMLElement, tour: FinderTour, day: CellsDay): v
 
 export function rowHtml(
   tour: FinderTour,
-  { sub, on, travel, title, ...day }: RowOptions = {},
+  { isVariant, on, travel, title, ...day }: RowOptions = {},
 ): HTMLButtonElement {
   const cells = cellsOf(tour, day);
   const columns = COLUMNS.map((column) => cellHtml(column, tour, cells));
   const row = h(
     'button',
-    ['tg-row', sub && 'sub', on && 'on'].filter(Boolean).join(' '),
+    ['tg-row', isVariant && 'sub', on && 'on'].filter(Boolean).join(' '),
     h('span', 'tg-n', title || tour.title),
     ' ',
     h('span', 'tg-sn', [tour.sname, travel].filter(Boolean).join(' · ')),

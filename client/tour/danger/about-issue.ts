@@ -1,6 +1,7 @@
 // Whose word the danger levels along a tour are, for which day, and whether they still hold. Pure.
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { earlierText, endedText, nextEnd } from '../../avalanche/end-words.ts';
+import { levelOf } from '../../bulletins/danger/level-here.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import { regionStanding } from '../../bulletins/region-standing.ts';
 import { KIND } from '../../bulletins/selected-state.ts';
@@ -32,7 +33,7 @@ export function aboutIssue(held: IssueInForce, regions: readonly string[]): stri
   // A valley tour's low level would pass for the whole region's.
   const isByHeight = regions.some((id) =>
     Object.values(ratingBulletin(held.daily, id)?.danger ?? {}).some((bands) =>
-      bands.some(({ lvl }) => lvl !== bands[0].lvl),
+      bands.some((band) => levelOf(band) !== levelOf(bands[0])),
     ),
   );
   const bulletin = isByHeight

@@ -4,6 +4,7 @@ import { dangerAlong, regionsAlong } from '../../avalanche/day/line-levels.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/risk-words.ts';
 import { levelName } from '../../bulletins/conditions/danger-title.ts';
+import { rankOf, type SignedLevel, signed } from '../../bulletins/danger/level-here.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
 import { regionsNear, treelineOf } from '../../bulletins/danger/region-index.ts';
@@ -19,8 +20,7 @@ import { capital, sentenceLang } from '../../bulletins/words/sentence-language.t
 import { labelled, language, t } from '../../core/language/i18n.ts';
 
 /** The highest along a line. */
-export interface HighestLevel {
-  readonly level: number;
+export interface HighestLevel extends SignedLevel {
   /** Our own: no service gives one that high. */
   readonly isEstimate?: boolean;
 }
@@ -86,19 +86,24 @@ export function tourDanger(issue: IssueInForce, samples: LineSamples): DangerAlo
   const line = { ...samples, near };
   const along = dangerAlong(issue, line);
   const halves = along.map(
-    ({ period, daily, danger: { maxLevel, estimate } }): HalfDanger => ({
+    ({ period, daily, danger: { maxLevel, subs, estimate } }): HalfDanger => ({
       half: period,
       level: estimate ?? maxLevel ?? 0,
+      sub: estimate === null ? subs[maxLevel ?? 0] : undefined,
       isEstimate: estimate !== null,
       warnings: warningsIn({ ...issue, period, daily }, line),
     }),
   );
-  const level = Math.max(...halves.map((half) => half.level));
+  const { level, sub } = halves.reduce((a, b) => (rankOf(b) > rankOf(a) ? b : a));
   if (!level) return null;
-  const isEstimate = halves.every((half) => half.isEstimate || half.level < level);
-  const areAlike = halves.every((half) => half.level === level && half.isEstimate === isEstimate);
+  const highest = rankOf({ level, sub });
+  const isEstimate = halves.every((half) => half.isEstimate || rankOf(half) < highest);
+  const areAlike = halves.every(
+    (half) => rankOf(half) === highest && half.isEstimate === isEstimate,
+  );
   return {
     level,
+    sub,
     isEstimate,
     ...(areAlike && { warnings: warningsOfDay(halves) }),
     halves: areAlike ? [] : halves,
@@ -118,11 +123,11 @@ export interface DangerLine {
 
 /** `half` is told where both differ. With `isInPart`, the rest of the ground may lie in a higher level. */
 export function highestText(
-  { level, isEstimate }: HighestLevel,
+  { level, sub, isEstimate }: HighestLevel,
   half: Period | null,
   isInPart = false,
 ): string {
-  const risk = `${t('level {n}', { n: level })} (${levelName(level, language)})`;
+  const risk = `${t('level {n}', { n: signed({ level, sub }) })} (${levelName(level, language)})`;
   const isLeast = isInPart && level < HIGHEST_LEVEL;
   const about = [isEstimate && t('Velmora estimate'), half && inHalf(half)];
   const label = about.filter(Boolean).join(' ') || t('Along the line');
