@@ -74,6 +74,13 @@ test('the controls answer fingers, keys and screen readers', async ({ open }) =>
   await page.keyboard.press('Enter');
   expect((await reports()).at(-1)).toBe('any done 0,900');
 
+  await page.getByRole('button', { name: '0 m', exact: true }).click();
+  await page.keyboard.type('800');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('1100');
+  await page.keyboard.press('Enter');
+  expect((await reports()).at(-1)).toBe('any done 800,1100');
+
   // Heights run up the page.
   await page.mouse.click(...(await pointOf(page, '.band > .column', 0.7, 0.01)));
   expect(await reports()).toEqual(['band 1800,3500', 'band done 1800,3500']);

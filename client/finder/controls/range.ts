@@ -52,12 +52,7 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
     if (value instanceof HTMLButtonElement) {
       value.addEventListener('click', () => edit(thumb));
       // From the number beside it, which would take this one along as it closes.
-      value.addEventListener('pointerdown', (event) => {
-        if (!endTyping) return;
-        event.preventDefault();
-        endTyping();
-        edit(thumb);
-      });
+      value.addEventListener('pointerdown', (event) => typeOn(event, thumb));
     }
     return value;
   });
@@ -108,6 +103,13 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
     },
   });
 
+  function typeOn(event: Event, thumb: Which): void {
+    if (!endTyping) return;
+    event.preventDefault();
+    endTyping();
+    edit(thumb);
+  }
+
   function edit(thumb: Which): void {
     if (endTyping) return;
     const pair = thumbs.get();
@@ -139,6 +141,8 @@ export function createRange(host: HTMLElement, opts: RangeOpts): Range {
         values[button.hidden ? 0 : which.indexOf(thumb)]!.focus({ preventScroll: true });
     }
     field.addEventListener('keydown', (event) => {
+      const next = which[which.indexOf(thumb) + (event.shiftKey ? -1 : 1)];
+      if (event.key === 'Tab' && next !== undefined) typeOn(event, next);
       if (event.key !== 'Enter' && event.key !== 'Escape') return;
       event.preventDefault();
       event.stopPropagation();
