@@ -136,7 +136,8 @@ export function createPill(
     if (drawnM === last.drawnM) return;
     last = { ...last, drawnM };
     if (status.drawn > COARSEST_M) return;
-    const elsewhere = S.merc.finestAnywhere();
+    // Not all of it has such ground, and the reader may be there.
+    const elsewhere = S.merc.finestAnywhere(t('parts of Tirol'));
     note =
       terrainNote({ ...status, elsewhere }, t, (value) =>
         number(value, { maximumFractionDigits: 1 }),

@@ -50,7 +50,7 @@ export interface MapTerrainScene extends DrawnGround {
   availableResAt(x: number, z: number): number;
   availableSourceResAt(x: number, z: number): number;
   /** The finest of the release, and where. */
-  finestAnywhere(): { readonly res: number; readonly place: string } | null;
+  finestAnywhere(place?: string): { readonly res: number; readonly place: string } | null;
 
   /** Once a loop step; true when the frame must be drawn. */
   tick(now: number): boolean;

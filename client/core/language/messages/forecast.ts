@@ -231,6 +231,12 @@ export const forecast: Rows = {
     'Terreno {res}, il più fine qui · {fin} in {place}',
     'Terreno {res}, el más fino aquí · {fin} en {place}',
   ],
+  'parts of Tirol': [
+    'Teilen Tirols',
+    'certains endroits du Tyrol',
+    'alcune zone del Tirolo',
+    'partes del Tirol',
+  ],
 
   'Show {day}': ['{day} anzeigen', 'Afficher {day}', 'Mostra {day}', 'Mostrar {day}'],
   today: ['heute', 'aujourd’hui', 'oggi', 'hoy'],
