@@ -1,8 +1,9 @@
 // Where the most snow fell and where it lies deepest, among the loaded cells: the ranking and its sheet.
 import { isOpen } from '../../core/panel-focus.ts';
 import './ranking.css';
-import { addDays, fmtDate } from '../../core/days/dates.ts';
+import { addDays, fmtDate, weekday } from '../../core/days/dates.ts';
 import { button, h } from '../../core/dom.ts';
+import { joined } from '../../core/joined.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import { isChange } from '../../core/map-layers.ts';
@@ -208,8 +209,13 @@ export function createRanking(
     for (const { tile } of cells) {
       if (!tile.heights) void tile.setTier('coarse').then((isThere) => isThere && scheduleDumps());
     }
+    const since = by === 'fresh' && base && weekday(base.date, true);
+    const about = joined(
+      since && t('Zuvere since {day} night', { day: since }),
+      t('only the loaded part of the map'),
+    );
     $('dumpsList').replaceChildren(
-      ...(rows.length ? rows : [h('p', 'stale', whyEmpty(row, base))]),
+      ...(rows.length ? [h('p', 'hint', about), ...rows] : [h('p', 'stale', whyEmpty(row, base))]),
     );
     $('dumpsFoot').textContent = t(
       by === 'fresh'

@@ -229,6 +229,12 @@ export const spot: Rows = {
     'ordina le celle caricate per',
     'ordenar las celdas cargadas por',
   ],
+  'only the loaded part of the map': [
+    'nur der geladene Teil der Karte',
+    'seulement la partie chargée de la carte',
+    'solo la parte caricata della mappa',
+    'solo la parte cargada del mapa',
+  ],
   'Zoom in to see where the most snow lies.': [
     'Zoom hinein, um zu sehen, wo am meisten Schnee liegt.',
     'Zoome pour voir où il y a le plus de neige.',
