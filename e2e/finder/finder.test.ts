@@ -42,7 +42,7 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
   await expect.poll(() => finder.locator('.tg-row').count()).toBeLessThan(6);
   await finder.locator('.tg-row').first().click();
   const danger = finder.locator('.tg-row').first().locator('.avy b');
-  await expect.poll(() => danger.innerText()).toBe('4');
+  await expect.poll(() => danger.innerText()).toBe('4+');
   for (const title of ['Conditions on', 'Way up', 'Way down', 'Description', 'Sources']) {
     await finder.getByRole('heading', { name: title }).first().waitFor();
   }
