@@ -156,11 +156,36 @@ test.each<[BulletinStanding, boolean]>([
       claim: (_: string, given: StripOptions) => void (options = given),
     } as unknown as ProfileStrip;
     const danger = { ...host.danger, bulletinState: () => standing };
-    const shown = createTourStrip({ ...editor, host: { ...host, danger, strip } }, () => {});
+    const shown = createTourStrip(
+      { ...editor, host: { ...host, danger, strip } },
+      { resized() {}, variantWords: () => '' },
+    );
     shown.render({ way: [], sampled: [], notes: [], colourOf: () => '' });
     expect(options.mayDangerRise?.()).toBe(mayRise);
   },
 );
+
+test('in place of its profile, a painted variant without a route tells why', () => {
+  const { host, state, ...editor } = fakeEditor();
+  let options: StripOptions = {};
+  const told: (string | undefined)[] = [];
+  const strip = {
+    holds: () => told.length > 0,
+    claim: (_: string, given: StripOptions) => void (options = given),
+    set: () => void told.push(options.empty?.()),
+  } as unknown as ProfileStrip;
+  let why = 'still reading';
+  const shown = createTourStrip(
+    { ...editor, state, host: { ...host, strip } },
+    { resized() {}, variantWords: () => why },
+  );
+  const render = () => shown.render({ way: [], sampled: [], notes: [], colourOf: () => '' });
+  state.vid = 'v1';
+  render();
+  why = 'all of it lies on A';
+  render();
+  expect(told).toEqual(['still reading', why]);
+});
 
 test('the profile reaches the end of a tour when the guidebooks do', () => {
   const { rooms } = fakeEditor();

@@ -63,7 +63,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       if (!rooms.brush.active && !state.handBusy) uncoverRoute(ctx);
     },
   });
-  const strip = createTourStrip(ctx, sheet.layout);
+  const strip = createTourStrip(ctx, { resized: sheet.layout, variantWords: variantRow.words });
   const colourOf = (leg: TourLeg) => cssColour(rooms.route.colourOf(leg));
   const drawList = createRouteList(ctx, {
     list: frame.legs,

@@ -53,17 +53,29 @@ export interface TourStrip {
 
 export function createTourStrip(
   { host, rooms, state }: EditorContext,
-  /** The strip needs another height. */
-  resized: () => void,
+  {
+    resized,
+    variantWords,
+  }: {
+    /** The strip needs another height. */
+    resized(): void;
+    /** Of the selected one. */
+    variantWords(): string;
+  },
 ): TourStrip {
   const { strip } = host;
   let shown: readonly SampledRoute[] = [];
   const half = () => host.danger.levelsAlong(shown).half;
+  /** On a phone, what else tells why a painted variant has no route lies out of sight. */
+  const empty = () =>
+    state.vid === 'main'
+      ? t('The profile of your route appears here as you draw it.')
+      : variantWords();
   const options: StripOptions = {
     solo: true,
     dock: true,
     modes: true,
-    empty: t('The profile of your route appears here as you draw it.'),
+    empty,
     fmtSnow: host.fmtSnow,
     since: host.since,
     pending: host.linePending,
@@ -96,6 +108,7 @@ export function createTourStrip(
       // Made anew with all that is read of a leg.
       const stats = sampled.map((leg) => leg.stats);
       const now = JSON.stringify([
+        way.length ? '' : empty(),
         variantChoices(state.doc, state.vid),
         host.danger.revision,
         notes,

@@ -20,6 +20,8 @@ const SAID_MS = 2200;
 export interface VariantRow {
   readonly el: HTMLElement;
   render(): void;
+  /** What it says of the variant. */
+  words(): string;
   setCondition(vid: string, text: string): void;
   splitAt(at: LonLat): void;
 }
@@ -162,7 +164,12 @@ export function createVariantRow({ host, rooms, state, terrain }: EditorContext)
     split.disabled = !canSplit;
     returns.checked = Boolean(chosen?.to);
     returns.disabled = !canSplit;
-    info.textContent = variantWords(doc, letter, chosen, {
+    info.textContent = words();
+  }
+
+  function words(): string {
+    const { brush: letter, doc } = state;
+    return variantWords(doc, letter, brushVariant(doc, letter), {
       heightAt: terrain.heightAt,
       isReading: rooms.reading.isRunning,
       hasKey: !state.touchSeen && brushOfKey({ code: '', key: letter }) === letter,
@@ -172,6 +179,7 @@ export function createVariantRow({ host, rooms, state, terrain }: EditorContext)
   return {
     el,
     render,
+    words,
     setCondition,
 
     splitAt(at) {

@@ -218,7 +218,7 @@ export function createMeasure(
     isStripShown = true;
     const strip = host.strip();
     strip.claim(OWNER, {
-      empty: t('The profile of the line appears here once it has an end point.'),
+      empty: () => t('The profile of the line appears here once it has an end point.'),
       onHover: host.cursor,
       fmtSnow: host.fmtSnow,
       pending: host.pending,

@@ -34,7 +34,7 @@ export interface StripOptions {
   /** The line is drawn in the colours of its sections. */
   readonly modes?: boolean;
   /** Said while there is no line. */
-  readonly empty?: string;
+  empty?(): string;
   onHover?(at: LonLat | null): void;
   /** A click: take the map there. */
   onGo?(at: LonLat): void;

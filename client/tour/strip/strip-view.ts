@@ -309,7 +309,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
       point(-1, true);
     }
     if (!line || (bar !== null && bar > line.L)) bar = null;
-    empty.textContent = line ? '' : (options.empty ?? '');
+    empty.textContent = line ? '' : (options.empty?.() ?? '');
     el.classList.toggle('ts-wait', !line && !options.empty);
     head.showVariants(options);
     readCover();
