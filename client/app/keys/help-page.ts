@@ -1,4 +1,4 @@
-// The page "How to use the map": mouse and touch in words, the keys from the table of shortcuts.
+// The page "How to use the map": mouse, touch and what works offline in words, the keys from the table of shortcuts.
 import { language, t } from '../../core/language/i18n.ts';
 import { escHtml } from '../../core/markup.ts';
 import { GROUPS, HOTKEYS, type Hotkey } from './hotkeys.ts';
@@ -21,6 +21,11 @@ const SPOT_LINE =
   'Right-click the terrain, or tap it on a phone, to open the spot card with the numbers for that spot.';
 const MEASURE_LINE =
   'Right-click the terrain, or tap it on a phone, to open the spot card. It has the numbers for that spot and two buttons: Open Morvane opens the details panel, Measure from here opens the measure panel (distance, height difference and slope to the point you click next, or to the crosshair on a phone).';
+
+const WITHOUT_SIGNAL = [
+  'The page opens without a signal, too, and shows what this device has loaded lately: the map, snow, danger levels and tours.',
+  'So before you set out, open your tour here and choose its day.',
+];
 
 function pointerLines(canMeasure: boolean, isTouch: boolean): string[] {
   const both = [
@@ -58,11 +63,15 @@ export function helpHTML(rows: readonly Hotkey[] = HOTKEYS, isTouch = false): st
   const canMeasure = rows.some(({ id }) => id === 'measure');
   const lines = pointerLines(canMeasure, isTouch).map((line) => escHtml(t(line)));
   const pointer = section(t('Mouse, trackpad and touch'), lines);
-  if (isTouch) return pointer;
+  const away = section(
+    t('Without a signal'),
+    WITHOUT_SIGNAL.map((line) => escHtml(t(line))),
+  );
+  if (isTouch) return away + pointer;
   const groups = GROUPS.map((group) => {
     const ofGroup = rows.filter((row) => row.group === group && row.help !== false);
     if (!ofGroup.length) return '';
     return section(t('Keyboard · {group}', { group: t(group) }), ofGroup.map(lineHTML));
   });
-  return `<p>${escHtml(t(LEAD))}</p>${pointer}${groups.join('')}`;
+  return `<p>${escHtml(t(LEAD))}</p>${away}${pointer}${groups.join('')}`;
 }

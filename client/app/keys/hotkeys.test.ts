@@ -50,7 +50,7 @@ test('no press means two things', () => {
 });
 
 test('the help page has a line for every shortcut, with the letters that are printed on the keys', () => {
-  const keyboard = helpHTML().split('<h3>').slice(2);
+  const keyboard = helpHTML().split('<h3>').slice(3);
   const lines = keyboard.flatMap((section) => section.match(/<li>.*?<\/li>/g) ?? []);
   const told = HOTKEYS.filter(({ help }) => help !== false);
   expect([keyboard.length, lines.length]).toEqual([GROUPS.length, told.length]);
@@ -74,7 +74,7 @@ test('the help tells only what the page offers, and fingers of no keys', () => {
   expect(help).toContain('to search for a peak');
   expect(help).not.toMatch(/Measure from here|Overlays/);
   const touch = helpHTML(offered, true);
-  expect(touch).toMatch(/^<h3>[^<]*<\/h3><ul><li>On a phone, one finger pans/);
+  expect(touch).toMatch(/<h3>[^<]*<\/h3><ul><li>On a phone, one finger pans/);
   expect(touch).not.toContain('<kbd>');
 });
 

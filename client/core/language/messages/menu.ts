@@ -452,6 +452,20 @@ export const menu: Rows = {
     'Come usare la mappa',
     'Cómo usar el mapa',
   ],
+  'Without a signal': ['Ohne Empfang', 'Sans réseau', 'Senza segnale', 'Sin cobertura'],
+  'The page opens without a signal, too, and shows what this device has loaded lately: the map, snow, danger levels and tours.':
+    [
+      'Die Seite öffnet sich auch ohne Empfang und zeigt, was dieses Gerät zuletzt geladen hat: Karte, Schnee, Gefahrenstufen und Touren.',
+      'La page s’ouvre aussi sans réseau et montre ce que cet appareil a chargé récemment : la carte, la neige, les niveaux de danger et les randos.',
+      'La pagina si apre anche senza segnale e mostra ciò che questo dispositivo ha caricato di recente: mappa, neve, gradi di pericolo e gite.',
+      'La página se abre también sin cobertura y muestra lo que este dispositivo ha cargado hace poco: mapa, nieve, niveles de peligro y rutas.',
+    ],
+  'So before you set out, open your tour here and choose its day.': [
+    'Öffne deine Tour deshalb hier, bevor du aufbrichst, und wähle ihren Tag.',
+    'Avant de partir, ouvre donc ta rando ici et choisis son jour.',
+    'Prima di partire, apri quindi qui la tua gita e scegli il suo giorno.',
+    'Por eso, antes de salir, abre aquí tu ruta y elige su día.',
+  ],
   'Mouse, trackpad and touch': [
     'Maus, Trackpad und Finger',
     'Souris, pavé tactile et doigts',
