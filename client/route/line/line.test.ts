@@ -88,6 +88,16 @@ test('a line is read against its source, and its sections are summed', () => {
   expect(lineSummary([single]).up).toBeNaN();
 });
 
+test('below a summit, whose own slope is none, the ground is as steep as the line over it', () => {
+  const summit = 47 + 40 / 111_320;
+  const source = {
+    heightAt: (_: number, lat: number) => 3000 - Math.abs(lat - summit) * 111_320,
+    slopeAt: (_: number, lat: number) => (lat < 47 + 15 / 111_320 ? 50 : 10),
+  };
+  const { slope } = sampleLine(northward([0, 80], 10), source);
+  expect([slope[0]!, slope.at(-1)!].map(Math.round)).toEqual([50, 45]);
+});
+
 test('a lift leads straight over the ground from station to station, and is no climb', () => {
   const line = northward([0, 1000], 10);
   const source = {

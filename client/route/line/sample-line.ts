@@ -35,6 +35,7 @@ export interface LineSource {
 export interface SampledLine extends DenseLine {
   /** Metres; NaN where not read, as in all others but `lc`. */
   readonly h: Float64Array;
+  /** Degrees of the ground, at least those of the line itself. */
   readonly slope: Float32Array;
   readonly aspect: Float32Array;
   /** Land-cover class; -1 where not read. */
@@ -45,6 +46,8 @@ export interface SampledLine extends DenseLine {
   /** Finer ground is still to come under some of it, or could not be read. */
   readonly isRough: boolean;
 }
+
+const DEG = 180 / Math.PI;
 
 /** Samples between two looks at the clock. */
 const UNCHECKED_SAMPLES = 16;
@@ -98,8 +101,22 @@ export function* sampleSlowly(
     section.depth[i] = snow.depth;
     section.powder[i] = snow.change;
   }
-  if (!ground) straighten(section);
+  if (ground) steepen(section);
+  else straighten(section);
   return { ...section, isRough };
+}
+
+/**
+ * Ground is never gentler than a line over it. On a narrow ridge or just below a summit it is read so, since its slope
+ * there is a mean of both sides.
+ */
+function steepen({ h, s, slope }: Pick<SampledLine, 'h' | 's' | 'slope'>): void {
+  const last = h.length - 1;
+  for (let i = 0; i <= last; i++) {
+    const [from, to] = [Math.max(0, i - 1), Math.min(last, i + 1)];
+    const pitch = Math.atan2(Math.abs(h[to]! - h[from]!), s[to]! - s[from]!) * DEG;
+    if (pitch > slope[i]!) slope[i] = pitch;
+  }
 }
 
 function straighten({ h, s, L }: Pick<SampledLine, 'h' | 's' | 'L'>): void {
