@@ -71,7 +71,9 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
   await page.locator('#searchResults').getByText('avalanche 4').first().waitFor();
 }, 240_000);
 
-test('on a phone, the page of a tour stays when its reader is found at last', async ({ site }) => {
+test('on a phone, the page of a tour stays when its reader is found at last; who has travelled on is found again', async ({
+  site,
+}) => {
   const page = await site('?lon=11.05&lat=46.95&d=9000&tilt=60', {
     viewport: { width: 390, height: 844 },
   });
@@ -84,9 +86,12 @@ test('on a phone, the page of a tour stays when its reader is found at last', as
       for (const heard of searches) heard({ coords, timestamp: Date.now() } as GeolocationPosition);
     };
   });
-  await page.locator('#menuBtn').click();
-  await page.locator('#mFind').click();
   const finder = page.locator('#tgFinder');
+  const open = async () => {
+    await page.locator('#menuBtn').click();
+    await page.locator('#mFind').click();
+  };
+  await open();
   const row = finder.locator('.tg-row').first();
   const key = await row.getAttribute('data-key');
   await row.click();
@@ -95,4 +100,14 @@ test('on a phone, the page of a tour stays when its reader is found at last', as
   await arrive.evaluate((tell) => tell(0.6, 42.7)); // in the other range
   await finder.locator(`[data-key="${key}"]`).waitFor({ state: 'detached' });
   expect(await title.allInnerTexts()).toEqual([name]);
+
+  await pressBack(page, 2);
+  await finder.waitFor({ state: 'hidden' });
+  await open();
+  // The device is asked a moment later.
+  const found = async () => {
+    await arrive.evaluate((tell) => tell(11.05, 46.95));
+    return finder.locator('.tg-row[data-key^="a"]').count();
+  };
+  await expect.poll(found).toBeGreaterThan(0);
 }, 240_000);

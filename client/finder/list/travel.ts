@@ -86,7 +86,8 @@ const isWalkedTo = (tour: FinderTour) => tour.start_kind !== 'lift_top';
 
 const isMode = (sort: string): sort is TravelMode => sort === 'car' || sort === 'transit';
 
-const isNear = (a: LonLat, b: LonLat) => km(...a, ...b) <= SAME_PLACE_KM;
+/** Near enough for one answer to hold for both. */
+export const isNear = (a: LonLat, b: LonLat) => km(...a, ...b) <= SAME_PLACE_KM;
 
 export function createTravel(parts: TravelParts): Travel {
   const { order, services = { carTimes, transitReach } } = parts;

@@ -17,7 +17,7 @@ import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
 import { toursText } from '../core/texts.ts';
 import { isUncheckedHigh } from '../core/tour-day.ts';
 import { createTourList } from '../list/tour-list.ts';
-import { createTravel } from '../list/travel.ts';
+import { createTravel, isNear } from '../list/travel.ts';
 import { createTourPage } from '../page/tour-page.ts';
 import { DIAL_IDS, DIALS } from './dials.ts';
 import { DEF, readFilters, writeFilters } from './filter-state.ts';
@@ -292,12 +292,17 @@ function build(parts: FinderParts) {
     setScope('near');
   }
 
-  /** Without a position the finder looks where the map looks. */
+  /**
+   * Without a position the finder looks where the map looks. A known one is asked for again: the page may have been open
+   * since somebody left home.
+   */
   async function findReader(without: () => void): Promise<void> {
+    const before = me;
     await askPosition();
     isUnplaced = !me;
-    if (!isOpen || state.scope !== 'near') return;
-    if (!me) without();
+    if (!isOpen || (before && me && isNear(before, me))) return;
+    if (me) travel.reopen();
+    else if (state.scope === 'near') without();
     void refresh();
   }
 
@@ -306,7 +311,7 @@ function build(parts: FinderParts) {
     travel.note = '';
     store();
     void refresh();
-    if (scope !== 'near' || me) return;
+    if (scope !== 'near') return;
     void findReader(() => {
       travel.note = t(NO_FIX_CHOSEN);
       state.scope = 'screen';
@@ -523,7 +528,7 @@ function build(parts: FinderParts) {
     readShared();
     void refresh();
     if (tables.isCut) void reload();
-    if (state.scope === 'near' && !me) {
+    if (state.scope === 'near' || me) {
       void findReader(() => {
         travel.note = t(NO_FIX_OPENING);
       });
