@@ -114,6 +114,25 @@ test('a drag leads on to the next depth that is missing, and keys change one ste
   expect(await told()).toEqual(['51 cm', '0 cm', '51 cm', '–']);
 });
 
+test.for([
+  { width: 390, height: 844 },
+  { width: 844, height: 390 },
+])(
+  'who presses "Next" as the page has just turned by itself is not led back: %o',
+  async (viewport, { open }) => {
+    const page = await open({ ...PHONE, viewport, reducedMotion: 'reduce' });
+    await (await labIn(page)).load<Sheet>(PATH).open(null);
+    await tapper(page)('Select spot', 'Avalanche');
+    await page.getByRole('button', { name: 'It already slid here' }).tap();
+    const { x, y, height } = (await page.getByRole('button', { name: 'Next' }).boundingBox())!;
+    await page.getByRole('button', { name: 'Medium' }).tap();
+    await tapper(page)('Today');
+    await page.touchscreen.tap(x + 4, y + height / 2);
+    await page.getByRole('alert').getByText('where').waitFor();
+    expect(await page.locator('.sheet-head > small').innerText()).toBe('2 of 2');
+  },
+);
+
 test.for(['390x844', '360x640', '844x390', '820x1180', '1280x800'])(
   'at %s cold fingers hit every button',
   async (size, { open }) => {

@@ -1,7 +1,7 @@
 // The slope of a stability test: the terrain model's, typed, or measured with the phone lying on the snow.
 import { button, h } from '../../core/dom.ts';
 import type { TestAnswer } from '../record/field-report.ts';
-import { hint, stepper } from '../sheet/pieces.ts';
+import { hint, nextButton, stepper } from '../sheet/pieces.ts';
 import type { Desk, View } from '../sheet/view.ts';
 import { bubbleSVG, slopeZone } from './bubble-level.ts';
 import { createColumnTest } from './column-test.ts';
@@ -130,7 +130,7 @@ export function createSlopeTest(desk: Desk, back: () => void): View {
         aside: '1 of 2',
         back: { go: back },
         page: [sources(), ...reading()],
-        foot: [button('Next', 'btn main', () => desk.show(columnTest))],
+        foot: [nextButton(() => desk.show(columnTest))],
       };
     },
     enter() {

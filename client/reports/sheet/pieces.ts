@@ -6,6 +6,8 @@ import type { Desk, Screen } from './view.ts';
 export const sendButton = (text: string, press: () => void) =>
   button(text, 'btn main rp-send', press);
 
+export const nextButton = (press: () => void) => button('Next', 'btn main rp-next', press);
+
 export interface Choice<Word> {
   readonly word: Word;
   readonly text: string;
@@ -80,9 +82,7 @@ export function createPages({ repaint }: Pick<Desk, 'repaint'>, back: () => void
       half: page,
       back: { go: () => (page === 1 ? back() : turnTo(1)) },
       foot:
-        page === 1
-          ? [button('Next', 'btn main', () => turnTo(2))]
-          : [button('Back', 'btn', () => turnTo(1)), last],
+        page === 1 ? [nextButton(() => turnTo(2))] : [button('Back', 'btn', () => turnTo(1)), last],
     }),
   };
 }
