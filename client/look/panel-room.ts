@@ -9,8 +9,13 @@ export type PlaceOnMap = readonly [lon: number, lat: number, h?: number];
 export interface PanelRoom {
   /**
    * Without a place, the panel tells of what the map is flying to. `followed` is what the map keeps in its middle.
+   * `onMiddle` hears where the middle of the free map is, now and whenever that changes.
    */
-  open(panel: HTMLElement, place?: PlaceOnMap | 'followed'): void;
+  open(
+    panel: HTMLElement,
+    place?: PlaceOnMap | 'followed',
+    onMiddle?: (middle: ScreenPoint) => void,
+  ): void;
   /** The panel will cover the map: the picture stays as it is. */
   hold(panel: HTMLElement): void;
   close(panel: HTMLElement): void;
@@ -35,6 +40,7 @@ const CENTRED: ScreenPoint = { x: 0, y: 0 };
 export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): PanelRoom {
   let panel: HTMLElement | null = null;
   let place: PlaceOnMap | 'followed' | undefined;
+  let onMiddle: ((middle: ScreenPoint) => void) | undefined;
   let isHeld = false;
   /** Until the panel has been measured once, its place may come from outside the window. */
   let isNew = false;
@@ -112,16 +118,18 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
       return;
     }
     const [W, H] = [innerWidth, innerHeight];
+    const window = { left: 0, top: 0, right: W, bottom: H };
+    const rest = restOf(over);
+    const taken = [rest, ...overMap()];
+    onMiddle?.(placeInView(null, window, taken));
     const middle = { x: W / 2, y: H / 2 };
     // What is followed comes back to the middle as its panel gives way.
     const at = !place || isReporting ? null : place === 'followed' ? middle : placeAtGoal(place);
     if (place && !isReporting && !at) return;
-    const window = { left: 0, top: 0, right: W, bottom: H };
-    const rest = restOf(over);
     // A report's cross always stands in the middle above its sheet, also where there is more room beside it.
     const seen = isReporting
       ? { x: W / 2, y: Math.round(rest.top / 2) }
-      : placeInView(at, window, [rest, ...overMap()]);
+      : placeInView(at, window, taken);
     if (isReporting) $('rpReticle').style.top = `${seen.y}px`;
     isNew = false;
     const from = at && at !== middle ? { x: at.x + goal.x, y: at.y + goal.y } : middle;
@@ -133,10 +141,11 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
   sizes.observe($('sheetReport'));
 
   return {
-    open(next, at) {
+    open(next, at, tellMiddle) {
       if (panel) sizes.unobserve(panel);
       panel = next;
       place = at;
+      onMiddle = tellMiddle;
       isNew = true;
       isHeld = false;
       sizes.observe(next); // tells of its present size too

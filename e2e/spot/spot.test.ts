@@ -1,4 +1,5 @@
 import { gunzipSync } from 'node:zlib';
+import type { Page } from 'playwright-core';
 import { halfAt } from '../../client/core/raster/half-float.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import type { ForecastManifest } from '../../client/forecast/records.ts';
@@ -43,6 +44,19 @@ async function measuredCm(name: string): Promise<string> {
   return `${Math.round(stations.find((mast) => mast.name === name)?.obs_cm ?? Number.NaN)} cm`;
 }
 
+/** The panel lies at the right. */
+const isSeenBeside = (page: Page, panel: string, place: readonly [lon: number, lat: number]) =>
+  page.evaluate(
+    ([id, [x, y]]) => {
+      const { ts, frame } = brelkan.S;
+      const height = ts!.finestHeightAt(...frame!.toWorld(x, y));
+      const [[left, top] = [-1, -1]] = brelkan.view.labelScreen([[x, y, height]]);
+      const sheet = document.getElementById(id)!.getBoundingClientRect();
+      return left > 0 && left < sheet.left && top > 0 && top < innerHeight;
+    },
+    [panel, place] as const,
+  );
+
 test('a tap tells what was published for that very square, the turned phone still shows it, and its mast opens', async ({
   site,
 }) => {
@@ -65,23 +79,35 @@ test('a tap tells what was published for that very square, the turned phone stil
   await expect.poll(() => text('#spotBody .nums b'), { timeout: 60_000 }).toBeOneOf(published);
 
   await page.setViewportSize({ width: 800, height: 390 });
-  const isPlaceSeen = () =>
-    page.evaluate(
-      ([x, y]) => {
-        const { ts, frame } = brelkan.S;
-        const height = ts!.finestHeightAt(...frame!.toWorld(x, y));
-        const [[left, top] = [-1, -1]] = brelkan.view.labelScreen([[x, y, height]]);
-        const sheet = document.getElementById('sheetSpot')!.getBoundingClientRect();
-        return left > 0 && left < sheet.left && top > 0 && top < innerHeight;
-      },
-      [lon, lat] as const,
-    );
-  await expect.poll(isPlaceSeen, { timeout: 60_000 }).toBe(true);
+  const isSeen = () => isSeenBeside(page, 'sheetSpot', [lon, lat]);
+  await expect.poll(isSeen, { timeout: 60_000 }).toBe(true);
 
   const mast = await text('#sheetSpot [data-near=station]');
   await page.locator('#sheetSpot [data-near=station]').click();
   await expect.poll(() => text('#sheetStation h2'), { timeout: 60_000 }).toBe(mast);
   expect(await text('#stCard .sc-tiles b')).toBe(await measuredCm(mast));
+}, 240_000);
+
+test('a finger measures from a place that stays in sight, to the middle of the map beside the numbers', async ({
+  site,
+}) => {
+  const page = await site('?lon=11.25&lat=47.05&d=3000', {
+    viewport: { width: 844, height: 390 },
+    isMobile: true,
+    hasTouch: true,
+  });
+  await answering(page);
+  await page.touchscreen.tap(740, 200);
+  await page.locator('#sheetSpot.peek.open').waitFor({ timeout: 60_000 });
+  const [lat = 0, lon = 0] = (await page.innerText('#spotTtl')).split(', ').map(Number);
+  await page.locator('#spotUp').tap();
+  await page.locator('#spotMeasure').tap();
+  await page.locator('#measureBody .mp-rows').waitFor({ timeout: 60_000 });
+  const isSeen = () => isSeenBeside(page, 'sheetMeasure', [lon, lat]);
+  await expect.poll(isSeen, { timeout: 60_000 }).toBe(true);
+  const cross = (await page.locator('#measureCross').boundingBox())!;
+  const panel = (await page.locator('#sheetMeasure').boundingBox())!;
+  expect((cross.x + cross.width / 2) / panel.x).toBeCloseTo(0.55, 1);
 }, 240_000);
 
 test('a press on the bar closes an open drawer, and acts although the bar moves', async ({

@@ -8,6 +8,7 @@ import { createMeasuring } from './measuring.ts';
 vi.mock('../../core/load-module.ts', () => ({ loadModule: () => new Promise(() => {}) }));
 vi.stubGlobal('matchMedia', () => ({ matches: false }));
 vi.stubGlobal('addEventListener', () => {});
+for (const side of ['innerWidth', 'innerHeight']) vi.stubGlobal(side, 600);
 
 test('a measurement that ends before its code has come leaves no empty panel, and a tour beside it stays', () => {
   const ended = vi.fn();

@@ -4,6 +4,7 @@ import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { ScreenPoint } from '../../look/place-in-view.ts';
 import type { OverlayManager } from '../../map/ports/extras.ts';
 import type { MeasureTool } from '../../neighbours/measure.ts';
 import type { LineCursor } from '../../spot/line-cursor.ts';
@@ -23,6 +24,7 @@ export function createMeasuring(
   /** Where to measure from once the code is there. */
   let wanted: GroundHit | null = null;
   let cancelRoom = () => {};
+  let middle: ScreenPoint = { x: innerWidth / 2, y: innerHeight / 2 };
   let isTouched = matchMedia('(pointer: coarse)').matches;
   const noteTouch = ({ pointerType }: PointerEvent) => {
     isTouched = pointerType === 'touch';
@@ -35,13 +37,18 @@ export function createMeasuring(
     if (a) void neighbours.tourEd.startTourAt(a.lon, a.lat, b ? [b.lon, b.lat] : undefined);
   }
 
-  /** From under the panel, and the bar that rides up on it. Phones have the map below a cross instead. */
+  /** From under the panel, and the bar that rides up on it. Until that rests, the picture stays near where it is. */
   function bringOut({ x, z, h }: GroundHit): void {
-    if (mqPhone.matches) return;
-    cancelRoom = runtime.after(BAR_RESTS_MS, () => {
-      const at = S.frame?.toGeo(x, z);
-      if (at) ctx.panelRoom.open($('sheetMeasure'), [...at, h]);
-    });
+    const at = S.frame?.toGeo(x, z);
+    if (!at) return;
+    const open = () =>
+      ctx.panelRoom.open($('sheetMeasure'), [...at, h], (free) => {
+        middle = free;
+        map.poke();
+      });
+    open();
+    cancelRoom();
+    cancelRoom = runtime.after(BAR_RESTS_MS, open);
   }
 
   /** A tour that is on show has the panel again. */
@@ -69,6 +76,7 @@ export function createMeasuring(
       touched: () => isTouched,
       poke: map.poke,
       pick: map.hitAt,
+      middle: () => middle,
       source: lines.lineSource,
       strip: profileStrip,
       stripSlot: $('measureProfile'),
@@ -126,9 +134,9 @@ export function createMeasuring(
       },
       start(hit) {
         if (!hit || env.reportingMap() || !S.ts) return false;
+        bringOut(hit); // before the spot gives its room back, or the picture would slide there and back
         neighbours.spot.closeReadout();
         ctx.openSheet('sheetMeasure');
-        bringOut(hit);
         void begin(hit);
         return true;
       },

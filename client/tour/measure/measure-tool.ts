@@ -8,6 +8,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import { isCoarseAt } from '../../ground/readouts/slope-readout.ts';
+import type { ScreenPoint } from '../../look/place-in-view.ts';
 import type { MeasureTool } from '../../neighbours/measure.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
 import { createRouteTerrain, type RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
@@ -57,6 +58,8 @@ export interface MeasureHost extends Required<Pick<StripOptions, 'fmtSnow' | 'si
   poke(): void;
   /** CSS pixels of the window. */
   pick(x: number, y: number): Hit | null;
+  /** Of the map that no panel covers. */
+  middle(): ScreenPoint;
   source(): LineSource;
   strip(): ProfileStrip;
   /** Where the strip stands while something is measured. */
@@ -189,7 +192,9 @@ export function createMeasure(
     }
     passedMs = nowMs;
     host.camera.updateMatrixWorld(); // still that of the last frame
-    const hit = host.pick(innerWidth / 2, innerHeight / 2);
+    const at = host.middle();
+    crosshair?.place(at);
+    const hit = host.pick(at.x, at.y);
     if (!hit) {
       if (!b || isStale) return;
       setStale(true);
