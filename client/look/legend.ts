@@ -31,9 +31,8 @@ export interface LegendSpec {
   readonly barBg?: string;
   /** In place of one bar, for ground that is coloured in more than one way. */
   readonly bars?: readonly NamedBar[];
-  /** What no bar shows, and the part of it that has to be told where there is one line for it and the note. */
+  /** What the bar does not show. */
   readonly besides?: string;
-  readonly leastBesides?: string;
   /** Presses that take the map to other colours; one of them is on. */
   readonly choices?: readonly LegendChoice[];
   readonly cmap?: Ramp;
@@ -125,12 +124,12 @@ function rampBar(spec: LegendSpec, cmap: Ramp): HTMLElement[] {
   return [bar, labels];
 }
 
-/** A press draws the legend anew, and the key that was pressed keeps the focus. */
+/** A press draws the legend anew, as does a move of the map: what had the focus keeps it. */
 function keepFocus(node: HTMLElement, draw: () => void): void {
-  const buttons = () => [...node.querySelectorAll('button')];
-  const focused = buttons().indexOf(document.activeElement as HTMLButtonElement);
+  const stops = () => [...node.querySelectorAll<HTMLElement>('button, .lg-note')];
+  const focused = stops().indexOf(document.activeElement as HTMLElement);
   draw();
-  buttons()[focused]?.focus();
+  stops()[focused]?.focus();
 }
 
 /** Null hides the legend. Its glass stays, and the buttons of layers. */
@@ -148,8 +147,7 @@ export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
   if (spec.besides) node.append(h('div', 'lg-besides', spec.besides));
   if (!spec.note) return;
   const note = h('div', 'lg-note', spec.note);
-  if (spec.leastBesides) note.prepend(h('span', 'lg-least', `${spec.leastBesides} · `));
-  note.title = spec.note; // one line, cut where the legend ends
+  note.tabIndex = 0; // it may be cut, and is shown whole while it has the focus
   node.append(note);
 }
 

@@ -256,7 +256,7 @@ export function legendFaults(): string[] {
       faintAt: null,
       avalanche: {
         ...NO_DANGER,
-        note: t('official bulletin'),
+        note: t('Velmora estimates only, no official bulletin'),
         bare: t('No colour: very low risk, or rock'),
         warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })],
         scales,

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { parseTs } from '../../bulletins/issue/validity.ts';
-import type { DangerScale } from '../../map/ports/avalanche.ts';
+import { joined } from '../../core/joined.ts';
+import type { AvalancheLegend, DangerScale } from '../../map/ports/avalanche.ts';
 import { dayOf, openDanger } from './fake-danger.ts';
 import { avalancheLegend, type DangerInView, standingText } from './issue-words.ts';
 
@@ -13,6 +14,7 @@ const IN_VIEW: DangerInView = {
   regions: ['valid'],
   isPainted: true,
 };
+const whole = ({ note, issued }: AvalancheLegend) => joined(note, issued);
 const EVENING = '2026-12-22T18:00:00Z';
 const NIGHT = '2026-12-22T23:00:00Z';
 const danger = { all_day: [{ lvl: 3 }] };
@@ -83,24 +85,22 @@ test.each([
     ['', /^The warning regions could not be loaded: no connection · Dark grey/, false],
   ],
 ])('the legend tells %s', (_name, layer, [warning, note, hasColours]) => {
-  expect(avalancheLegend(layer, IN_VIEW)).toMatchObject({
-    warnings: warning ? [warning] : [],
-    note: expect.stringMatching(note as RegExp),
-    hasColours,
-  });
+  const legend = avalancheLegend(layer, IN_VIEW);
+  expect(legend).toMatchObject({ warnings: warning ? [warning] : [], hasColours });
+  expect(whole(legend)).toMatch(note as RegExp);
 });
 
 test('no bulletin of a host that only a link names is called official', () => {
   const layer = layerWith({});
   Object.assign(layer.days, { foreignHost: 'a.example' });
-  const { warnings, note } = avalancheLegend(layer, IN_VIEW);
-  expect([warnings, note]).toEqual([
+  const legend = avalancheLegend(layer, IN_VIEW);
+  expect([legend.warnings, whole(legend)]).toEqual([
     ['Unofficial data from a.example'],
     expect.stringMatching(/^Bulletin · Tue/),
   ]);
 });
 
-const OURS = 'No official bulletin: Velmora estimates only';
+const OURS = 'Velmora estimates only, no official bulletin';
 const UNKNOWN = 'Dark grey: not known';
 
 test.each<[string, DangerScale, string[], string, string?]>([
@@ -120,15 +120,15 @@ test.each<[string, DangerScale, string[], string, string?]>([
 ])('what is in view is told as %s', (_, scale, regions, note, warning) => {
   const legend = avalancheLegend(layerWith({}), { ...IN_VIEW, regions, scales: [scale] });
   expect(legend.warnings).toEqual(warning ? [warning] : []);
-  expect(legend.note.slice(0, note.length)).toBe(note);
+  expect(whole(legend).slice(0, note.length)).toBe(note);
   expect(legend.hasColours).toBe(!note.includes(UNKNOWN));
 });
 
 test.each<[string[], RegExp]>([
-  [['early'], /^Published Mon 21 Dec, 17:00 · Official/],
-  [['early', 'alike'], /^Published Mon 21 Dec, 17:00 · Official/],
-  [['late'], /^Published Tue 22 Dec, 08:00 · Official/],
-  [['early', 'late'], /^Official/],
+  [['early'], /^Official.* · published Mon 21 Dec, 17:00$/],
+  [['early', 'alike'], /^Official.* · published Mon 21 Dec, 17:00$/],
+  [['late'], /^Official.* · published Tue 22 Dec, 08:00$/],
+  [['early', 'late'], /^Official bulletin · Tue 22 Dec$/],
 ])(
   'the legend tells when the bulletins of %j were published, if that is one time',
   (regions, note) => {
@@ -145,7 +145,7 @@ test.each<[string[], RegExp]>([
         coverage: { A: ok, B: { ...ok, published: '2026-12-21T16:00:00Z' }, C: ok },
       },
     });
-    expect(avalancheLegend(layer, { ...IN_VIEW, regions }).note).toMatch(note);
+    expect(whole(avalancheLegend(layer, { ...IN_VIEW, regions }))).toMatch(note);
   },
 );
 

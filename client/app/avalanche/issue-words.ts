@@ -64,18 +64,18 @@ export function avalancheLegend(
   const shown = { ...inView, bare: t('No colour: very low risk, or rock'), hasColours: true };
   if (rating !== 'official') {
     const isEstimated = rating === 'estimate';
-    const why = t(isEstimated ? 'no official bulletin: Velmora estimates only' : 'no bulletin');
+    const why = t(isEstimated ? 'Velmora estimates only, no official bulletin' : 'no bulletin');
     // Far ground wears no estimates.
     if (!isEstimated || !inView.scales.includes('slopes')) return unknown(why);
-    const note = joined(capital(why), day);
-    return { ...shown, warnings: warnings(dayWarning(layer)), note };
+    return { ...shown, warnings: warnings(dayWarning(layer)), note: capital(why), issued: day };
   }
   const bulletins = standings.filter(({ by }) => by === 'service');
-  const text = capital(bulletinText(layer, bulletins));
+  const note = capital(bulletinText(layer, bulletins));
   return {
     ...shown,
     warnings: warnings(dayWarning(layer), endedWarning(layer, bulletins)),
-    note: joined(capital(publishedText(bulletins)), text, !text.includes(day) && day),
+    note,
+    issued: joined(!note.includes(day) && day, publishedText(bulletins)),
   };
 }
 

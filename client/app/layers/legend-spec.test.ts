@@ -68,6 +68,21 @@ test('each danger colour is told with whose it is: a slope or a region', () => {
   ]);
 });
 
+test('whose word the danger colours are comes before all that a small window may cut', () => {
+  const avalanche = { ...facts.avalanche, note: 'Estimates', bare: 'Bare', issued: 'Tue' };
+  const note = (scales: DangerScale[]) =>
+    legendSpec({
+      ...facts,
+      layer: 'off',
+      terrain: 'avalanche',
+      avalanche: { ...avalanche, scales },
+    })?.note;
+  expect(note(['slopes'])).toBe(
+    'Estimates · Pale stripes: only an estimate · Dark stripes: no mobile signal · Bare · Dark grey: not known · Tue',
+  );
+  expect(note(['regions'])).toBe('Estimates · Dark grey: not known · Tue');
+});
+
 test.each([
   ['slope', 'Slope'],
   ['aspect', 'Aspect'],

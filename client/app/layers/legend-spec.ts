@@ -172,7 +172,13 @@ const levelBands = (isAlone: boolean) => ({
 });
 
 /** Orange is a slope's risk near by and a region's level far away: each bar says whose colours it has. */
-function dangerBars({ scales, areMixed, bare }: AvalancheLegend): Partial<LegendSpec> {
+function dangerBars({
+  scales,
+  areMixed,
+  bare,
+  note,
+  issued,
+}: AvalancheLegend): Partial<LegendSpec> {
   const isAlone = scales.length === 1;
   const areApart = !isAlone && !areMixed;
   const bars = {
@@ -185,13 +191,16 @@ function dangerBars({ scales, areMixed, bare }: AvalancheLegend): Partial<Legend
       ...levelBands(isAlone),
     }),
   };
-  const areSlopesTold = scales.includes('slopes');
-  const ofSlopes = [bare, t('Dark stripes: no mobile signal'), t('Pale stripes: only an estimate')];
-  const notKnown = t('Dark grey: not known');
+  const ofSlopes = [t('Pale stripes: only an estimate'), t('Dark stripes: no mobile signal'), bare];
   return {
     bars: scales.map((scale) => bars[scale]()),
-    besides: joined(notKnown, ...(areSlopesTold ? ofSlopes : [])),
-    leastBesides: joined(notKnown, areSlopesTold && bare),
+    // Small windows cut its end: first whose word the colours are.
+    note: joined(
+      note,
+      ...(scales.includes('slopes') ? ofSlopes : []),
+      t('Dark grey: not known'),
+      issued,
+    ),
   };
 }
 
@@ -240,9 +249,9 @@ const COVERS: Readonly<Record<CoverId, (facts: LegendFacts) => LegendSpec>> = {
     title: t('Avalanche'),
     tags: warnings.map((text) => [text, 'warn'] as const),
     choices: halves.map(({ level, ...half }) => ({ ...half, dot: DANGER_COLORS[level ?? -1] })),
+    note,
     // They would promise a level to find on the map.
     ...(hasColours && dangerBars(avalanche)),
-    note,
   }),
 };
 

@@ -57,6 +57,8 @@ export interface HalfChoice {
 export interface AvalancheLegend {
   /** Which bulletin the colours stand for, or why there is none. */
   readonly note: string;
+  /** Its day, and when it came out; "" for no bulletin. */
+  readonly issued: string;
   /** What slopes without a colour are where all is read; else "". */
   readonly bare: string;
   /** Whose colours are in sight, from near to far. */
@@ -111,6 +113,7 @@ export interface AvalancheCover {
 
 /** Before there is a bulletin to tell of. */
 export const NO_DANGER = {
+  issued: '',
   bare: '',
   scales: [],
   areMixed: false,

@@ -104,6 +104,12 @@ export const layers: Rows = {
     'Lontano: grado di pericolo',
     'Lejos: nivel de peligro',
   ],
+  'Velmora estimates only, no official bulletin': [
+    'nur Schätzungen von Velmora, kein amtliches Bulletin',
+    'estimations de Velmora seulement, sans bulletin officiel',
+    'solo stime di Velmora, nessun bollettino ufficiale',
+    'solo estimaciones de Velmora, sin boletín oficial',
+  ],
   'No colour: very low risk, or rock': [
     'Ohne Farbe: sehr gering oder Fels',
     'Sans couleur : très faible, ou rocher',
