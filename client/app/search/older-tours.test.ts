@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { UNRANKED } from '../../finder/core/day-records.ts';
-import { UNKNOWN_DANGER } from '../../finder/core/tour-day.ts';
+import { type DangerNow, UNKNOWN_DANGER } from '../../finder/core/tour-day.ts';
 import { beyondNetworks, olderTourDay, olderTourRows, tourInTile } from './older-tours.ts';
 
 const FIELDS = ['id', 'name', 'terms', 'tile', 'lon', 'lat', 'flags', 'from', 'to'];
@@ -72,9 +72,14 @@ test.each([
 });
 
 test('of a tour that no ranking has, the danger is told alone', () => {
-  const dangers = [{ ...UNKNOWN_DANGER, level: 3, isPreview: true }, UNKNOWN_DANGER];
+  const dangers: DangerNow[] = [
+    { ...UNKNOWN_DANGER, level: 3, isPreview: true },
+    UNKNOWN_DANGER,
+    { ...UNKNOWN_DANGER, atLeast: 2, sub: '+' }, // one of its ends is not rated
+  ];
   expect(dangers.map((now) => olderTourDay(UNRANKED, now, '2020-01-20'))).toEqual([
     'avalanche 3 (preview, tour not checked)',
+    '',
     '',
   ]);
 });

@@ -72,7 +72,8 @@ export function olderTourDay(record: TourDayRecord, now: DangerNow, date: string
   );
   return joined(
     dayLine(told, date, level),
-    rankOf(now) > rankOf({ level: told.l ?? 0, sub: told.sub }) &&
+    level > 0 &&
+      rankOf(now) > rankOf({ level: told.l ?? 0, sub: told.sub }) &&
       t('up to level {n} in the region', { n: signed(now) }),
   );
 }
