@@ -298,10 +298,30 @@ test("on a phone, one tap opens the menu beside a spot's card", async ({ open })
   expect(await page.getAttribute('#menuBtn', 'aria-expanded')).toBe('false');
   await page.tap('#menuBtn');
   expect((await shell.state()).open).toBe('sheetMenu');
-  await shell.open('sheetSpot');
-  await shell.settled();
+  const unfold = async () => {
+    await shell.open('sheetSpot');
+    await shell.settled();
+    await page.tap('#spotUp');
+    await shell.settled();
+    expect(await page.locator('#sheetSpot:not(.peek)').count()).toBe(1);
+  };
+  await unfold();
   await page.touchscreen.tap(32, 32); // where its button is seen over the unfolded card
   expect((await shell.state()).open).toBe('sheetMenu');
+
+  await unfold();
+  const [x, y] = await page.evaluate(() => {
+    const body = document.querySelector('#sheetSpot > .sheet-body')!;
+    body.innerHTML = '<button type="button">Wildspitze</button><div style="height: 2000px"></div>';
+    const link = body.querySelector('button')!;
+    link.addEventListener('click', () => link.classList.add('pressed'));
+    body.scrollTop = link.getBoundingClientRect().top - 100;
+    const box = link.getBoundingClientRect();
+    return [box.x + box.width / 2, box.y + box.height / 2];
+  });
+  await page.touchscreen.tap(x, y); // on the map, under which the card has scrolled its button
+  expect(await page.locator('#sheetSpot.peek').count()).toBe(1);
+  expect(await page.locator('#sheetSpot .pressed').count()).toBe(0);
 });
 
 test("the phone's layers sheet stays where a finger leaves it", async ({ open }) => {

@@ -44,9 +44,12 @@ export type Sheets = Pick<
   menuPanel(): { readonly id: SheetId; readonly isFromMenu: boolean } | null;
 };
 
-/** Also of those that are out of reach, which the browser doesn't find by a place. */
+/**
+ * Also of those that are out of reach, which the browser doesn't find by a place. Not in sheets: what one has scrolled
+ * out of sight still has a place there.
+ */
 const buttonAt = (x: number, y: number) =>
-  [...document.querySelectorAll('button')].find((button) => {
+  [...document.querySelectorAll<HTMLButtonElement>('button:not(.sheet *)')].find((button) => {
     if (!button.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return false;
     const { left, top, right, bottom } = button.getBoundingClientRect();
     return x >= left && x < right && y >= top && y < bottom;
