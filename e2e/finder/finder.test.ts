@@ -92,6 +92,8 @@ test('on a phone, the page of a tour stays when its reader is found at last; who
     await page.locator('#mFind').click();
   };
   await open();
+  const driving = finder.locator('button', { hasText: 'Drive times' });
+  await driving.click(); // which has to wait for the position
   const row = finder.locator('.tg-row').first();
   const key = await row.getAttribute('data-key');
   await row.click();
@@ -100,6 +102,7 @@ test('on a phone, the page of a tour stays when its reader is found at last; who
   await arrive.evaluate((tell) => tell(0.6, 42.7)); // in the other range
   await finder.locator(`[data-key="${key}"]`).waitFor({ state: 'detached' });
   expect(await title.allInnerTexts()).toEqual([name]);
+  expect(await driving.getAttribute('aria-pressed')).toBe('true');
 
   await pressBack(page, 2);
   await finder.waitFor({ state: 'hidden' });

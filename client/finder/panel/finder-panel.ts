@@ -301,8 +301,9 @@ function build(parts: FinderParts) {
     await askPosition();
     isUnplaced = !me;
     if (!isOpen || (before && me && isNear(before, me))) return;
-    if (me) travel.reopen();
-    else if (state.scope === 'near') without();
+    // Whoever asked for the way there before the first answer still waits for it.
+    if (before) travel.reopen();
+    else if (!me && state.scope === 'near') without();
     void refresh();
   }
 
